@@ -1,26 +1,23 @@
 #pragma once
 #include <CV/Core/Types.h>
-#include <Marker/MarkerFile.h>
+#include <Marker/FilmMarkers.h>
 #include <Marker/Markers.h>
 #include <atomic>
 #include <filesystem>
-#include <functional>
 #include <list>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <qelcore/Threads.h>
-#include <set>
 #include <string>
 #include <utility>
 #include <vector>
 
 namespace CV {
 
-/// Reads and writes the files of all lists of markers, one task at a time on one worker. It belongs to the main thread,
-/// and holds the lists there: a task sees records and the host's metadata alone. A file is read once for all lists that
-/// ask at the same time, and has one write under way at most, until the host says that it has ended.
+/// Reads and writes the files of all films that lists of markers follow, one task at a time on one worker. It belongs to
+/// the main thread, and holds the lists there: a task sees records and the host's metadata alone. Each film has one task
+/// under way at most, and a write ends when the host says so.
 class MarkerExecutorManager {
 public:
     /// It is the instance for as long as it exists. After it, the one before it is again.
@@ -38,37 +35,22 @@ public:
     /// Calls Update of the list's MarkerFileLink when the main thread is pumped next.
     void RequestUpdate(const MarkersRef& inMarkers);
 
-    /// For Update. They end in FinishReading or FinishWriting. A list writes to the real path that a report has told.
-    void Read(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath, const MarkersRef& inMarkers);
-    void Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inRealPath, MarkerFileChange inChange,
-               const MarkersRef& inMarkers);
+    /// For Update. A film may be open by several paths.
+    const FilmMarkersRef& GetFilm(const UTF16String& inFilePath);
+    void SetFilm(const UTF16String& inFilePath, const FilmMarkersRef& inFilm) { mFilms[inFilePath] = inFilm; }
 
-    /// What a film has got of all edits, whichever clip has made them; empty if it has got none.
-    MarkerInFilm FindInFilm(const UTF16String& inRealPath, const Guid& inMarkerID) const;
-    void LearnInFilm(const UTF16String& inRealPath, const Guid& inMarkerID, const MarkerInFilm& inMarker);
+    /// Reads the film, or writes these versions if there are any. The list is updated again when that has ended, unless it
+    /// has failed. While the film is busy, the list waits, and the answer is false. It has asked for the film when there had
+    /// been so many tasks.
+    bool Start(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath, FilmMarkers::Versions inVersions,
+               const MarkersRef& inMarkers, UInt64 inAskedAt);
 
-    /// Tells markers apart, whatever new IDs other programs have given them in a file since the library first read it. The
-    /// copies of a film have them under different ones then.
-    Guid GetFirstID(const Guid& inMarkerID) const { return FindFirstID(inMarkerID).value_or(inMarkerID); }
-
-    /// Has the worker free it, if nobody else holds it then. The markers of a file may be many. It does not throw.
-    void FreeLater(FileMarkersRef inMarkers);
+    /// How many tasks have been started.
+    UInt64 GetTaskCount() const { return mTaskCount; }
 
 private:
     class Task;
-    class FileWrite;
-    struct FileRead {
-        IMediaMetaDataRef mMetaData;
-        UTF16String mFilePath;
-        std::vector<MarkersRef> mLists;
-        std::shared_ptr<Task> mTask;
-        UInt64 mNumber = 0; // of the task
-    };
-    struct WrittenFilm {
-        UInt64 mTaskCount = 0; // when the last write ended
-        Guid mState{};         // then
-    };
-
+    class FilmTask;
     using NumbersOnDisk = std::pair<UInt64, UInt64>; // of Ulvo::File
     struct KnownFile {
         std::filesystem::path mPath; // where it was last
@@ -76,39 +58,24 @@ private:
     };
 
     void RunTurn();
-    void FinishReads();
-    void FinishWrites();
-    void StartReads();
-    std::shared_ptr<Task> Start(const UTF16String& inFilePath, std::function<MarkerFileReport()> inWork,
-                                std::vector<MarkerRecords> inOfDocuments = {});
-    UTF16String GetRealPath(const UTF16String& inFilePath);                    // for the worker
-    void FollowIDs(const UTF16String& inRealPath, const MarkerRecords& inNow); // the same
-    bool IsOverlapped(const FileRead& inRead) const;                           // by a write of its film
-    static void LookAgain(const FileRead& inRead);
-    void Finish(const UTF16String& inRealPath, const FileWrite& inWrite, const MarkerFileReport& inReport);
+    void FinishTasks();
+    void Finish(FilmTask& ioTask, const MarkerFileReport& inReport);
+    UTF16String GetRealPath(const UTF16String& inFilePath); // for the worker
     bool HasEditsWaitingForHost() const;
-    std::optional<Guid> FindFirstID(const Guid& inMarkerID) const; // none if no film has had it
 
     static const qelcore::threads::StandingCall sTurn; // any thread posts it
     const qelcore::threads::AsyncThreadedExecutorRef mExecutor;
     MarkerExecutorManager* const mPrevious;
     std::atomic<bool> mIsStopping{false};
-    UInt64 mStartedTasks = 0;
+    UInt64 mTaskCount = 0;
     std::vector<MarkersRef> mRequests;
+    std::list<std::unique_ptr<FilmTask>> mTasks; // in the order in which they were started
     std::vector<FileMarkersRef> mToFree;
-    std::map<IMediaMetaDataRef, FileRead> mNewReads;           // of this turn
-    std::list<FileRead> mReads;                                // in the order in which their tasks end
-    std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites; // by real path, as those below
-    std::map<UTF16String, WrittenFilm> mWritten;
-    std::map<UTF16String, std::map<Guid, MarkerInFilm>> mInFilms; // by first marker ID
+    std::map<UTF16String, FilmMarkersRef> mFilms, mRealFilms; // by each path, and by the real one
+    const std::shared_ptr<MarkerIDs> mIDs = std::make_shared<MarkerIDs>();
 
     // The worker's alone
     std::map<std::pair<NumbersOnDisk, std::string>, UTF16String> mRealPaths; // by folder and name
     std::map<NumbersOnDisk, KnownFile> mKnownFiles;
-    std::map<MarkerWords, std::vector<Guid>> mSaid; // the first IDs of those that did in any film, the last one last
-    std::map<UTF16String, std::set<Guid>> mHad;     // the first IDs of all that a film has had, by its real path
-
-    mutable std::mutex mFirstIDsLock;
-    std::map<Guid, Guid> mFirstIDs; // of all markers that films have had, and of those of old documents
 };
 }

@@ -5,9 +5,9 @@
 #include <CV/Marker/IMarkers.h>
 #include <Core/Action.h>
 #include <Core/Node.h>
-#include <Marker/MarkerInFile.h>
 #include <Marker/MarkerTimes.h>
 #include <Marker/MarkerValue.h>
+#include <Marker/MarkerVersion.h>
 #include <UlvoFoundation/Object.h>
 #include <UlvoFoundation/Unknown.h>
 #include <qeltemporalxmp/Marker.h>

@@ -16,62 +16,57 @@ MarkerWords GetSaid(const RecordRef& inRecord)
     return {said->GetStartTime(), said->GetDuration(), said->GetName(), said->GetComment(), said->GetType()};
 }
 
+RecordRef WithID(const RecordRef& inRecord, const Record& inOther)
+{
+    if (inRecord->GetGUID() == inOther.GetGUID()) return inRecord;
+    const auto record = std::make_shared<Record>(inOther);
+    for (std::size_t value = 0; value < kMarkerValueCount; ++value) CopyValue(value, *inRecord, *record);
+    return record;
+}
+
 static Guid GetMarkerID(const RecordRef& inRecord) { return inRecord->GetGUID(); }
 
 MarkerRecords::MarkerRecords(List inRecords) : mRecords(std::move(inRecords)), mByID(mRecords)
 {
-    std::ranges::stable_sort(mByID, {}, GetMarkerID);
+    std::ranges::sort(mByID, {}, GetMarkerID);
 }
 
-MarkerRecords::Group MarkerRecords::Find(const Guid& inMarkerID) const
+RecordRef MarkerRecords::Find(const Guid& inMarkerID) const
 {
-    return Group(std::ranges::equal_range(mByID, inMarkerID, {}, GetMarkerID));
+    const auto found = std::ranges::lower_bound(mByID, inMarkerID, {}, GetMarkerID);
+    return found != mByID.end() && GetMarkerID(*found) == inMarkerID ? *found : nullptr;
 }
 
-bool AreSame(MarkerRecords::Group inFirst, MarkerRecords::Group inSecond)
+static bool AreSame(const RecordRef& inFirst, const RecordRef& inSecond)
 {
-    return std::ranges::equal(inFirst, inSecond,
-                              [](const RecordRef& a, const RecordRef& b) { return a == b || *a == *b; });
+    return inFirst == inSecond || (inFirst && inSecond && *inFirst == *inSecond);
 }
 
-std::vector<Guid> FindDifferences(const MarkerRecords& inBefore, const MarkerRecords& inNow)
+static std::vector<Guid> FindDifferences(const FileMarkersRef& inBefore, const MarkerRecords& inNow)
 {
+    const MarkerRecords& before = inBefore ? inBefore->mRecords : MarkerRecords();
     std::vector<Guid> markerIDs;
-    for (const RecordRef& record : inNow.GetAll()) {
-        const MarkerRecords::Group group = inNow.Find(record->GetGUID());
-        if (group.front() == record && !AreSame(inBefore.Find(record->GetGUID()), group))
-            markerIDs.push_back(record->GetGUID());
-    }
-    for (const RecordRef& record : inBefore.GetAll())
-        if (inBefore.Find(record->GetGUID()).front() == record && inNow.Find(record->GetGUID()).empty())
-            markerIDs.push_back(record->GetGUID());
+    for (const RecordRef& record : inNow.GetAll())
+        if (!AreSame(before.Find(record->GetGUID()), record)) markerIDs.push_back(record->GetGUID());
+    for (const RecordRef& record : before.GetAll())
+        if (!inNow.Find(record->GetGUID())) markerIDs.push_back(record->GetGUID());
     return markerIDs;
-}
-
-RecordRef MergeRecords(const Record& inBefore, const Record& inOwn, const Record& inNow)
-{
-    const auto merged = std::make_shared<Record>(inNow);
-    for (std::size_t value = 0; value < kMarkerValueCount; ++value)
-        if (!HaveSame(value, inBefore, inOwn)) CopyValue(value, inOwn, *merged);
-    return merged;
-}
-
-RecordRef ReadAs(std::initializer_list<RecordRef> inRemembered, const RecordRef& inInPacket)
-{
-    for (const RecordRef& remembered : inRemembered) {
-        const RecordRef said = remembered ? qeltemporalxmp::AsInPacket(remembered) : nullptr;
-        if (!said || said->GetStartTime() != inInPacket->GetStartTime()) continue;
-        if (said == remembered) break;
-        const RecordRef meant = MergeRecords(*said, *inInPacket, *remembered);
-        return MergeRecords(*inInPacket, *meant, *inInPacket); // with the ID that it has there
-    }
-    return inInPacket;
 }
 
 Guid GetContentState(const IMediaMetaDataRef& inMetaData)
 {
     const IMediaFileRef file(inMetaData);
     return file ? file->GetContentState() : Guid();
+}
+
+void SeparateCopies(MarkerRecords::List& ioRecords)
+{
+    std::map<Guid, int> counts;
+    for (RecordRef& record : ioRecords) {
+        const std::string markerID = record->GetMarkerID();
+        for (int count = ++counts[record->GetGUID()]; count > 1; count = ++counts[record->GetGUID()])
+            record = WithID(record, Record(markerID + '#' + std::to_string(count)));
+    }
 }
 
 // Null when the packet can't be read whole.
@@ -90,6 +85,7 @@ static FileMarkersRef ParseMarkers(const BinaryData& inPacket, TXMPMeta& outMeta
     for (const RecordRef& record : records)
         if (record->GetStartTime() < kTime_Zero || record->GetDuration() < kTime_Zero) return nullptr;
     std::ranges::stable_sort(records, {}, &Record::GetStartTime);
+    SeparateCopies(records);
     return std::make_shared<const FileMarkers>(FileMarkers{MarkerRecords(std::move(records)), hasProperty});
 }
 
@@ -109,14 +105,17 @@ static MarkerFileReport ReadSXMP(const IMediaMetaDataRef& inMetaData, TXMPMeta& 
     return report;
 }
 
-MarkerFileReport ReadMarkersTask(const IMediaMetaDataRef& inMetaData, const std::vector<FileMarkersRef>& inKnown)
+static MarkerFileReport ReadSince(const IMediaMetaDataRef& inMetaData, TXMPMeta& outMeta, const FileMarkersRef& inKnown)
+{
+    MarkerFileReport report = ReadSXMP(inMetaData, outMeta);
+    if (report.mMarkers) report.mMarkerIDs = FindDifferences(inKnown, report.mMarkers->mRecords);
+    return report;
+}
+
+MarkerFileReport ReadMarkersTask(const IMediaMetaDataRef& inMetaData, const FileMarkersRef& inKnown)
 {
     TXMPMeta meta;
-    MarkerFileReport report = ReadSXMP(inMetaData, meta);
-    if (!report.mMarkers) return report;
-    for (const FileMarkersRef& known : inKnown)
-        report.mChanges.push_back({known, FindDifferences(known->mRecords, report.mMarkers->mRecords)});
-    return report;
+    return ReadSince(inMetaData, meta, inKnown);
 }
 
 static MarkerFileReport WriteSXMP(const IMediaMetaDataRef& inMetaData, const TXMPMeta& inMeta,
@@ -131,7 +130,7 @@ static MarkerFileReport WriteSXMP(const IMediaMetaDataRef& inMetaData, const TXM
     MarkerFileReport report{MarkerFileReport::kOutcome_Written, inBefore.mState};
     report.mMarkers = ParseMarkers(packet, copy);
     if (!report.mMarkers) return {MarkerFileReport::kOutcome_Failed};
-    const std::vector<Guid> changes = FindDifferences(inBefore.mMarkers->mRecords, report.mMarkers->mRecords);
+    const std::vector<Guid> changes = FindDifferences(inBefore.mMarkers, report.mMarkers->mRecords);
     if (changes.empty()) return report;
 
     // A host may pad the packet, and another program may have changed other markers since. So only these are compared.
@@ -148,40 +147,33 @@ static MarkerFileReport WriteSXMP(const IMediaMetaDataRef& inMetaData, const TXM
 }
 
 // Each marker stays in its place among those of its start, and new ones come behind them.
-static MarkerRecords::List ApplyChange(const MarkerRecords& inFound, const MarkerFileChange& inChange)
+static MarkerRecords::List Replace(const MarkerRecords& inFound, const std::vector<MarkerVersion>& inVersions)
 {
+    std::map<Guid, const MarkerVersion*> versions;
+    for (const MarkerVersion& version : inVersions) versions.emplace(version.mRecord->GetGUID(), &version);
     MarkerRecords::List records;
-    const auto add = [&](const RecordRef& inRecord) { records.push_back(qeltemporalxmp::AsInPacket(inRecord)); };
-    std::map<Guid, std::size_t> counts;
+    const auto add = [&](const MarkerVersion& inVersion) {
+        if (inVersion.mIsThere && !inVersion.mIsForeign)
+            records.push_back(qeltemporalxmp::AsInPacket(inVersion.mRecord));
+    };
     for (const RecordRef& record : inFound.GetAll()) {
-        const Guid markerID = record->GetGUID();
-        if (!inChange.mEdits.contains(markerID)) {
-            records.push_back(record);
-            continue;
-        }
-        const MarkerRecords::Group group = inChange.mAfter.Find(markerID);
-        if (const std::size_t number = counts[markerID]++; number < group.size()) add(group[number]);
+        const auto version = versions.find(record->GetGUID());
+        if (version == versions.end()) records.push_back(record);
+        else add(*version->second);
     }
-    for (const RecordRef& record : inChange.mAfter.GetAll()) {
-        std::size_t& countInFile = counts[record->GetGUID()];
-        if (countInFile == 0) add(record);
-        else --countInFile;
-    }
+    for (const MarkerVersion& version : inVersions)
+        if (!inFound.Find(version.mRecord->GetGUID())) add(version);
     std::ranges::stable_sort(records, {}, &Record::GetStartTime);
     return records;
 }
 
-MarkerFileReport WriteMarkersTask(const IMediaMetaDataRef& inMetaData, const MarkerFileChange& inChange)
+MarkerFileReport WriteMarkersTask(const IMediaMetaDataRef& inMetaData, const FileMarkersRef& inKnown,
+                                  const std::vector<MarkerVersion>& inVersions)
 {
     TXMPMeta meta;
-    MarkerFileReport before = ReadSXMP(inMetaData, meta);
-    if (!before.mMarkers) return before;
-    const MarkerRecords& found = before.mMarkers->mRecords;
-    if (std::vector<Guid> changes = FindDifferences(inChange.mBefore->mRecords, found); !changes.empty()) {
-        before.mChanges.push_back({inChange.mBefore, std::move(changes)});
-        return before;
-    }
-    qeltemporalxmp::WriteAllMarkers(ApplyChange(found, inChange), meta);
+    const MarkerFileReport before = ReadSince(inMetaData, meta, inKnown);
+    if (!before.mMarkers || !before.mMarkerIDs.empty()) return before;
+    qeltemporalxmp::WriteAllMarkers(Replace(before.mMarkers->mRecords, inVersions), meta);
     return WriteSXMP(inMetaData, meta, before);
 }
 

@@ -1,53 +1,38 @@
 #pragma once
 #include <CV/Core/Types.h>
 #include <CV/Media/IMediaInfo.h>
-#include <Marker/MarkerInFile.h>
-#include <initializer_list>
-#include <map>
+#include <Marker/MarkerVersion.h>
 #include <memory>
 #include <qeltemporalxmp/Marker.h>
-#include <span>
 #include <tuple>
 #include <vector>
 
 // The markers in the XMP packet of a media's file. All of this works on records alone, and runs on any thread.
 namespace CV {
 
-/// What a marker says in a packet, by which it is known under another ID.
+/// What a marker says in a packet, by which it is known under another ID. Its type comes last.
 using MarkerWords = std::tuple<TickTime, TickTime, UTF16String, UTF16String, UTF16String>;
 MarkerWords GetSaid(const qeltemporalxmp::MarkerRef& inRecord);
 
-/// The records of one file or list, in their order, and found by the GUID of their marker ID. A clone has the ID of its
-/// source, and may stand in the same list: they are told apart by their order.
+/// The values of the one with the ID of the other.
+qeltemporalxmp::MarkerRef WithID(const qeltemporalxmp::MarkerRef& inRecord, const qeltemporalxmp::Marker& inOther);
+
+/// Other programs and earlier versions copied markers with their IDs. Gives each copy another one, the same each time.
+void SeparateCopies(std::vector<qeltemporalxmp::MarkerRef>& ioRecords);
+
+/// The records of a packet, in their order, and found by the GUID of their marker ID.
 class MarkerRecords {
 public:
     using List = std::vector<qeltemporalxmp::MarkerRef>;
-    using Group = std::span<const qeltemporalxmp::MarkerRef>;
 
     MarkerRecords() = default;
-    explicit MarkerRecords(List inRecords);
+    explicit MarkerRecords(List inRecords); // with different IDs
     const List& GetAll() const { return mRecords; }
-
-    /// A marker and its clones; empty when there is none.
-    Group Find(const Guid& inMarkerID) const;
+    qeltemporalxmp::MarkerRef Find(const Guid& inMarkerID) const; // null when there is none
 
 private:
     List mRecords, mByID;
 };
-
-bool AreSame(MarkerRecords::Group inFirst, MarkerRecords::Group inSecond);
-
-/// The IDs of the markers that are not the same in both, those of inNow in their order there.
-std::vector<Guid> FindDifferences(const MarkerRecords& inBefore, const MarkerRecords& inNow);
-
-/// The record with each value of inNow that inOwn has not changed since inBefore. Nobody else shares it.
-qeltemporalxmp::MarkerRef MergeRecords(const qeltemporalxmp::Marker& inBefore, const qeltemporalxmp::Marker& inOwn,
-                                       const qeltemporalxmp::Marker& inNow);
-
-/// The marker that a packet means. What the packet can't hold, as a time before the file begins, it has from the first of
-/// the remembered ones that would start at the same time there; they may be null.
-qeltemporalxmp::MarkerRef ReadAs(std::initializer_list<qeltemporalxmp::MarkerRef> inRemembered,
-                                 const qeltemporalxmp::MarkerRef& inInPacket);
 
 /// The markers that a file's packet had at one time, in the file's time.
 struct FileMarkers {
@@ -69,29 +54,20 @@ struct MarkerFileReport {
     Outcome mOutcome = kOutcome_NotRun;
     Guid mState{};
     FileMarkersRef mMarkers{}; // what was read or written
+    /// Of those that differ from what was known, in their order, and then of those that are gone.
+    std::vector<Guid> mMarkerIDs{};
     UInt32 mWriteID = 0;
     UTF16String mRealPath{}; // of the file, which may be open by several paths
-
-    /// The differences to what the lists that asked know of the file. The worker looks for them, since both may be long.
-    struct Changes {
-        FileMarkersRef mSince;
-        std::vector<Guid> mMarkerIDs;
-    };
-    std::vector<Changes> mChanges{};
-};
-
-/// What a list wants in its file, and what it takes the file to be.
-struct MarkerFileChange {
-    FileMarkersRef mBefore;
-    std::map<Guid, MarkerInFilm> mEdits; // by marker ID. The packet may hold less of the records.
-    MarkerRecords mAfter;                // of these markers, also with what no packet can hold
+    UInt64 mTask = 0;        // its number
 };
 
 /// Nil for metadata that is not a file's.
 Guid GetContentState(const IMediaMetaDataRef& inMetaData);
 
-MarkerFileReport ReadMarkersTask(const IMediaMetaDataRef& inMetaData, const std::vector<FileMarkersRef>& inKnown);
+/// What is known is null at first.
+MarkerFileReport ReadMarkersTask(const IMediaMetaDataRef& inMetaData, const FileMarkersRef& inKnown);
 
-/// Writes only if the file has the markers that the list takes it to have. Otherwise it reports as ReadMarkersTask does.
-MarkerFileReport WriteMarkersTask(const IMediaMetaDataRef& inMetaData, const MarkerFileChange& inChange);
+/// Writes these versions only if the rest of the file is as it is known. Otherwise it reports as ReadMarkersTask does.
+MarkerFileReport WriteMarkersTask(const IMediaMetaDataRef& inMetaData, const FileMarkersRef& inKnown,
+                                  const std::vector<MarkerVersion>& inVersions);
 }

@@ -2,35 +2,37 @@
 #include <CV/Content/IContent.h>
 #include <CV/Core/Types.h>
 #include <Core/MessagePool.h>
-#include <Marker/MarkerFile.h>
-#include <Marker/MarkerMerge.h>
+#include <Marker/FilmMarkers.h>
 #include <Marker/Markers.h>
 #include <UlvoFoundation/Allocator.h>
+#include <limits>
 #include <map>
 #include <optional>
 #include <set>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 namespace CV {
 class MarkerExecutorManager;
 
-/// Keeps a list of markers in step with the XMP packet of its media's file. It belongs to the main thread; what copies
-/// take along changes under the model's lock, since renderers copy clips on their own threads.
+/// Keeps a list of markers in step with the film that its clip plays.
 ///
-/// Each marker of the list remembers what the file had when it was last read or written. Whatever differs from that in the
-/// list is an edit, which no reading takes away, unless another clip has removed the marker. Whatever differs from it in
-/// the file is taken over before anything is written. Where both have changed, MarkerMerge.h tells what holds.
+/// All lists of a film meet in its FilmMarkers. An update compares what has changed on either side since the last one. Of
+/// each value the later edit holds. What is later in the film goes into the list at once, and what is later in the list
+/// goes into the file, from where it reaches the other lists. When another film is linked, the list keeps what was made
+/// here for that one too, and leaves behind what another program has done. A document stores the same numbers of edits, so
+/// a list that is opened goes on where it was.
+///
+/// It belongs to the main thread; what copies take along changes under the model's lock, since renderers copy clips on their
+/// own threads.
 class MarkerFileLink : public Ulvo::Allocated {
 public:
     static constexpr UInt32 kChangeFromOutside = 0; // in place of the ID of a write
     static constexpr UInt32 kWriteOfNothing = 0;    // an edit of markers that other clips have, but not the file
     static constexpr std::string_view kStateKey = "LastMetadataState";
     static constexpr std::string_view kUnwrittenMarkersKey = "UnwrittenMarkers";
-    static constexpr std::string_view kChangedMarkersKey = "ChangedMarkers";
 
-    explicit MarkerFileLink(Markers& inMarkers);
+    explicit MarkerFileLink(Markers& inMarkers) : mMarkers(inMarkers) {}
     MarkerFileLink(const MarkerFileLink&) = delete;
     void CopyInit(const MarkerFileLink& inSource);
 
@@ -38,7 +40,7 @@ public:
     const IContentRef& GetContent() const { return mContent; }
     void SetContent(const IContentRef& inContent);
 
-    /// Forgets the file. The markers that the list has now stay out of the next one, unless that has them itself.
+    /// Forgets the film. The markers that the list has now stay out of the next one, unless that has them itself.
     void LeaveFile();
 
     /// Requests an update if there is something to read or to write. It does not throw.
@@ -50,82 +52,85 @@ public:
     void OnContentMetadataChanged(UInt32 inWriteID);
     void OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult);
 
-    /// For the manager. Each Update is requested, and each reading or writing that it starts has one end.
+    /// For the manager.
     void Update(MarkerExecutorManager& ioManager, bool inForEditsOnly);
-    void FinishReading(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport);
-    void FinishWriting(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport);
+    void FinishTask(bool inIsWritten);
     bool HasNewEdits() const { return mHasNewEdits; }
-    const FileMarkersRef& GetKnownMarkers() const { return mKnownMarkers; } // null: unknown
-
-    /// Those of an earlier version, which doesn't tell whether the film had them, as they were when it was saved.
-    MarkerRecords GetMarkersOfDocument() const;
 
     void Serialize(StoredPart& ioPart);
 
 private:
     using Entry = Markers::Entry;
-    /// What is known of the markers of a write once the file has it, or what was known before.
-    struct Write {
-        FileMarkersRef mKnownMarkers;
-        std::map<Entry*, FormerMarker> mMarkers;
+    static constexpr EditNumber kNever = std::numeric_limits<EditNumber>::max();
+    /// What a document tells of its film, until the list has met that.
+    struct Told {
+        Guid mState;    // of the file then
+        bool mIsUnsure; // documents of earlier versions don't tell whether the film had the markers
+        std::map<Guid, Marker::RecordRef> mFirstRecords{}; // what edited markers said at first, by marker ID
     };
-    enum Activity { kActivity_None, kActivity_Asked, kActivity_Busy, kActivity_BusyAndAsked };
+    struct FormerFilm {
+        FilmMarkersRef mFilm{};   // null if only a document tells of it
+        EditNumber mLastEdit = 0; // that it has got, as the document says
+    };
+    /// A copy of the list takes all of this along.
+    struct Known {
+        FilmMarkersRef mFilm{};                           // null until the list has met it
+        std::optional<UTF16String> mFilePath{};           // of the film
+        std::size_t mChangeCount = 0;                     // how many of the film's changes the list has got
+        TickTime mOrigin{};                               // where the list's time zero lies in the file
+        EditNumber mArrival = 0;                          // when this film was linked, or its document opened
+        std::map<UTF16String, FormerFilm> mFormerFilms{}; // by their paths
+        std::optional<Told> mTold{};
+    };
 
     /// Empty unless the media is online.
     IMediaMetaDataRef GetMediaMetaData() const;
     UTF16String GetFilePath() const;
     TickTime GetOrigin() const;
-    bool CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const;
-    bool IsOfOtherPath() const { return mFilePath && *mFilePath != GetFilePath(); }
-    bool MustRead(const Guid& inState) const;
-
     Marker::RecordRef FromFileTime(const Marker::RecordRef& inRecord) const;
-    Marker::RecordRef ToFileTime(const Marker::RecordRef& inRecord) const;
-    Marker::RecordRef GetRecord(const Entry& inEntry) const;
-    Marker::RecordRef FromPacket(const Marker::RecordRef& inRecord, const Entry* inEntry,
-                                 const UTF16String& inRealPath) const;
-    MarkerVersions GetVersions(const Entry& inEntry, const Marker::RecordRef& inNow,
-                               const std::optional<UTF16String>& inRealPath) const;
-    bool IsOutdated(const Entry& inEntry) const;
-    bool IsEdited(const Entry& inEntry) const;
-    std::set<Entry*> FindEdits();
-    std::optional<MarkerFileChange> MakeChange();
+    bool CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const;
+    bool IsOfOtherPath() const { return mKnown.mFilePath && *mKnown.mFilePath != GetFilePath(); }
 
-    void ForgetState(); // so that the file is read again
+    std::vector<Entry*> FindEntries(const Guid& inFirstID) const;
+    MarkerVersion GetVersion(const Entry& inEntry) const;
+    bool IsForeign(const MarkerVersion& inOwn) const;
+
     void FindMissedEdits();
-    MarkerInFile GetInNextFilm(const Entry& inEntry) const;
-    void GoToNextFilm();
-    bool EndTask();
-    void ExchangeKnown(Write& ioWrite);
-    bool Merge(const MarkerFileReport& inReport, bool inIsWritable);
-    bool TakeOver(Entry* inEntry, const MarkerVersions& inVersions, const UTF16String& inRealPath, bool inIsWritable);
+    bool IsInStep(const Guid& inState) const;
+    void FindShift();
+    FilmMarkers::Versions Follow(bool inIsWritable);
+    void Insert(const MarkerVersion& inVersion);
+    bool TakeOver(const std::vector<Entry*>& inEntries, const MarkerVersion& inOwn, const MarkerVersion& inMerged);
 
-    FormerMarker GetFormerForDocument(const Entry& inEntry) const;
-    void WriteMarkers(StoredPart& ioPart) const;
+    void GoTo(const FilmMarkersRef& inFilm);
+    template <class Predicate> void ForgetEdits(const Predicate& inIsForgotten);
+    void FindIDs(const FilmMarkers& inFilm);
+    void TakeID(Entry& ioEntry, const Guid& inMarkerID);
+    void TellFormerFilm(FilmMarkers& ioFilm);
+    void TellFilmOfDocument(FilmMarkers& ioFilm);
+    void FindEditsOfOldDocument(const FilmMarkers& inFilm);
+    void NumberDifferences(Entry& ioEntry);
+    EditNumber GetLastEdit(const FormerFilm& inFilm) const;
+
+    Marker::RecordRef GetInFilm(const Entry& inEntry) const;
+    Marker::RecordRef GetFirstRecord(const Marker& inMarker) const;
+    void WriteUnwrittenMarkers(StoredPart& ioPart) const;
+    void WriteEditedMarkers(StoredPart& ioPart) const;
+    void WriteFilms(StoredPart& ioPart) const;
     void ReadMarkers(StoredPart& ioPart);
+    Entry& ReadMarker(StoredPart& ioItem, std::string_view inRecordKey);
+    void ReadEditedMarker(StoredPart& ioItem);
 
     Markers& mMarkers;
     IContentRef mContent;
+    Known mKnown;
 
-    std::optional<Guid> mState{Guid()};   // of the file when it was last read or written; none: it must be read
-    FileMarkersRef mKnownMarkers;         // those of the file then; null: each marker must be compared
-    std::optional<UTF16String> mFilePath; // none while nothing is known
-    std::optional<UTF16String> mRealPath; // once the file has been read
-    bool mIsOfDocument = false;           // what the markers remember is in the list's time until it knows its content
-    bool mIsUnsure = false;               // the document has left open what the file had
-    bool mIsNextFilm = false;             // not read yet
-    UInt32 mSavedEdit = 0;                // the edits of the document have this number
-    Write mWriting;                       // empty unless a write is under way
-    Write mLastWrite;                     // it may still turn out to have failed
-
-    /// The markers in which list and file may differ, while the list's time zero lies at mOrigin. None: any may.
-    std::optional<std::set<Entry*>> mEdited;
-    TickTime mOrigin{};
+    std::optional<std::set<Entry*>> mEdited; // that may differ from the film. None: any may.
     UInt32 mLossCount = MessagePool::GetLossCount();
-
-    UInt32 mLastWriteID = 0; // 0 after a reading
+    UInt64 mAskedAt = 0; // the manager's number of tasks then
     bool mHasNewEdits = false;
-    bool mHasLockedEdits = false; // they wait until the file can be written
-    Activity mActivity = kActivity_None;
+    bool mIsRefused = false; // the film was locked when it should have got them
+    bool mIsWriting = false;
+    bool mIsAsked = false; // for an update
 };
 }

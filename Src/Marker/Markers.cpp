@@ -46,15 +46,14 @@ void Markers::CopyInit(const Markers& inSource)
     // A removal goes along to the next film, also if the clip that made it is gone by then.
     std::vector<const Entry*> entries;
     for (const auto& [key, entry] : inSource.mEntries)
-        if (entry.IsInList() || entry.mInFile.mFormer.mRecord) entries.push_back(&entry);
+        if (entry.IsInList() || IsMadeHere(entry.mPlacing)) entries.push_back(&entry);
     std::ranges::sort(entries, {}, &Entry::GetPosition);
     for (const Entry* const entry : entries) {
         const MarkerRef marker = MakeCopy(*entry->GetMarker().Get());
         Entry& copy = entry->IsInList() ? Insert(marker) : InsertRemoved(marker);
-        copy.mInFile = entry->mInFile;
-        FormerMarker::Kind& kind = copy.mInFile.mFormer.mKind;
+        copy.mPlacing = entry->mPlacing;
+        copy.mInFilm = entry->mInFilm;
         if (!entry->IsInList()) copy.mState = Entry::kState_Lost; // no edit of the copy has taken it out
-        else if (kind == FormerMarker::kKind_None) kind = FormerMarker::kKind_Unknown; // the source may write it
     }
     if (inSource.mFileLink) NeedFileLink().CopyInit(*inSource.mFileLink);
     if (!mMarkers.empty()) Notify(MarkersChangedMessage(this));
@@ -157,12 +156,11 @@ Markers::Entry* Markers::AddMarker(const MarkerRef& inMarker)
 {
     QELCORE_ASSERT(inMarker, "Markers::AddMarker(): Marker not found!");
     const Marker::RecordRef record =
-        inMarker->mIsCopy ? MergeRecords({}, inMarker->GetRecord(), Marker::Record()) : inMarker->ShareRecord();
+        inMarker->mIsCopy ? WithID(inMarker->ShareRecord(), Marker::Record()) : inMarker->ShareRecord();
     Entry& entry = Insert(inMarker);
-    entry.mInFile.mFormer.mKind = FormerMarker::kKind_None;
-    entry.mInFile.mPlacing = NumberEdit();
+    entry.mPlacing = NumberEdit();
     MarkerEdits edits;
-    edits.fill(entry.mInFile.mPlacing);
+    edits.fill(entry.mPlacing);
     TakeRecord(entry, record, edits);
     NotifyMarkersChanged(*inMarker.Get());
     return &entry;
@@ -179,7 +177,9 @@ Markers::Entry* Markers::RemoveMarker(const MarkerRef& inMarker)
 void Markers::PutBack(Entry& ioEntry)
 {
     KeepFindable(ioEntry);
-    ioEntry.mInFile.mPlacing = NumberEdit();
+    // Another list has had it since, where it may have had other times.
+    if (ioEntry.GetMarker()->GetEdits()[kMarkerValue_ID] > ioEntry.mPlacing) NumberStart(ioEntry);
+    ioEntry.mPlacing = NumberEdit();
     // The file has given it back, and may be about to lose it again.
     if (ioEntry.IsInList()) return WriteMarkersToMetadata(*ioEntry.GetMarker().Get());
     PutIntoList(ioEntry);
@@ -189,7 +189,7 @@ void Markers::PutBack(Entry& ioEntry)
 void Markers::TakeOut(Entry& ioEntry)
 {
     KeepFindable(ioEntry);
-    ioEntry.mInFile.mPlacing = NumberEdit();
+    ioEntry.mPlacing = NumberEdit();
     if (ioEntry.mState == Entry::kState_Lost) {
         ioEntry.mState = Entry::kState_Removed;
         return WriteMarkersToMetadata(*ioEntry.GetMarker().Get());
@@ -491,7 +491,7 @@ void Markers::Serialize(StoredPart& ioPart)
     if (mFileLink) return mFileLink->Serialize(ioPart);
     Guid state;
     ioPart.Value(MarkerFileLink::kStateKey, state);
-    if (ioPart.IsReading() && (state != Guid() || ioPart.OptionalSection(MarkerFileLink::kUnwrittenMarkersKey)))
+    if (ioPart.IsReading() && (HasHadMarkers() || ioPart.OptionalSection(MarkerFileLink::kUnwrittenMarkersKey)))
         NeedFileLink().Serialize(ioPart);
 }
 

@@ -6,8 +6,8 @@
 #include <CV/Marker/IMarkers.h>
 #include <Core/Node.h>
 #include <Marker/Marker.h>
-#include <Marker/MarkerInFile.h>
 #include <Marker/MarkerTimes.h>
+#include <Marker/MarkerVersion.h>
 #include <UlvoFoundation/Object.h>
 #include <compare>
 #include <map>
@@ -51,7 +51,8 @@ public:
         const MarkerRef& GetMarker() const { return IsInList() ? mInList->second : mOutside.mapped(); }
         const Position& GetPosition() const { return IsInList() ? mInList->first : mOutside.key(); }
 
-        MarkerInFile mInFile; // MarkerFileLink's
+        EditNumber mPlacing = 0;             // what has added it to the list or removed it
+        qeltemporalxmp::MarkerRef mInFilm{}; // as the document tells of it, until the list has met the film
 
     private:
         friend class Markers;

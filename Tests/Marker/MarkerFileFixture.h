@@ -74,13 +74,25 @@ protected:
         return GetMarkers(clip);
     }
 
+    /// As if the program had been started again: only documents and files tell what was before.
+    void StartNewSession()
+    {
+        NodeList nodes;
+        mProject.mRoot->GetChildren(/*inDocumentOnly=*/false, nodes);
+        for (const auto& node : nodes)
+            if (const IMasterClipRef film(node); film)
+                for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio})
+                    if (const IClipRef clip = film->GetClip(mediaType, 0)) MarkerOwnerRef(clip)->SetMarkerContent({});
+        mManager.emplace(mWorker);
+    }
+
     /// Starts a session for each road, opens the document while its film is linked to the copy, and links the film. That has
     /// the records as no session has seen them.
     void OpenWithCopy(const std::string& inText, const TestMarkerFile::Ref& inCopy,
                       const TestMarkerFile::Records& inRecords, const std::function<void(const IMarkersRef&)>& inCheck)
     {
         for (const auto& film : {LoadFast<IMasterClip>(inText), LoadGenerally<IMasterClip>(inText)}) {
-            mManager.emplace(mWorker);
+            StartNewSession();
             mFile->SetRecords(inRecords);
             const IMarkersRef markers = Reopen(film, inCopy);
             Relink(MasterClipRef(film), mFile);

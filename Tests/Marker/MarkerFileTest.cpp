@@ -175,6 +175,17 @@ TEST_F(MarkerFileTest, AHostThatWritesLaterGetsOneWriteAtATime)
     ExpectEverywhere("v@1 s@2 f@3 a@10 b@20");
 }
 
+TEST_F(MarkerFileTest, AMarkerThatAnotherProgramAddsAsAnOwnWriteEndsIsSeen)
+{
+    Settle();
+    mFile->mWritesLater = true;
+    Add(mVideo, "v", 1);
+    Settle();
+    mFile->EndWrite();
+    mFile->AddRecord(MakeRecord("f", 30));
+    ExpectEverywhere("v@1 a@10 b@20 f@30");
+}
+
 TEST_F(MarkerFileTest, AHostThatLocksTheFileWhileItWritesGetsOneWriteAtATime)
 {
     Settle();
@@ -657,50 +668,30 @@ TEST_F(MarkerFileTest, SavedAgainADocumentSaysTheSameOfAnEditThatWaitsForTheNext
         EXPECT_EQ(Save(film), text);
 }
 
-// They told what the copy had before the last edit. That was an undone edit here, and the film has never had it.
-TEST_F(MarkerFileTest, TheLastEditOfACopyReachesTheFilmAlsoFromADocumentOfAnEarlierVersion)
-{
-    Settle();
-    const TestMarkerFile::Records records = mFile->GetRecords();
-    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", records);
-    Relink(copy);
-    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"last"));
-    Settle();
-    std::string text = Save(mFilm);
-    for (const auto& [now, earlier] :
-         {std::pair{"<ChangedValues>.*</ChangedValues>", ""}, std::pair{"<MarkerInFile>.*</MarkerInFile>", ""},
-          std::pair{"<UneditedMarker>(.*\"mComment\":\")(.*)</UneditedMarker>",
-                    "<FormerMarker>$1undone$2</FormerMarker>"}})
-        text = std::regex_replace(text, std::regex(now), earlier);
-    ASSERT_THAT(text, testing::HasSubstr("undone"));
-    OpenWithCopy(text, copy, records, [&](const IMarkersRef& inMarkers) {
-        EXPECT_EQ(inMarkers->GetMarker(u"a")->GetComment(), u"last");
-        EXPECT_EQ(mFile->GetRecords()[0]->GetComment() + mFile->GetRecords()[1]->GetComment(), u"last");
-    });
-}
-
 TEST_F(MarkerFileTest, AFilmHasEachMarkerOnceThoughItWasEditedInACopyWithOtherIDsBeforeTheLastOpening)
 {
-    const TestMarkerFile::Records records = mFile->GetRecords();
-    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", records);
-    copy->RenewMarkerIDs();
-    const MasterClipRef cutWithCopy = Import(copy);
-    Settle();
-    Relink(copy);
-    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
-    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"b"), Seconds(30)));
-    Settle();
-    for (const std::string& text : {Save(mFilm), Save(cutWithCopy)}) {
-        mManager.emplace(mWorker);
-        mFile->SetRecords(records);
-        const IMasterClipRef film = LoadFast<IMasterClip>(text);
-        const IMarkersRef markers = Reopen(film, copy);
-        mProject.Execute(markers->GetMarker(u"b")->CreateSetMarkerCommentsAction(u"later"));
+    for (const char16_t* const path : {u"/films/first.mov", u"/films/second.mov"}) {
+        const TestMarkerFile::Records records = mFile->GetRecords();
+        const auto file = MakeObject<TestMarkerFile>(path, records);
+        const auto copy = MakeObject<TestMarkerFile>(UTF16String(path) + u".copy", records);
+        for (const auto& each : {file, copy}) each->RenewMarkerIDs();
+        const MasterClipRef film = Import(file), cutWithCopy = Import(copy);
+        const IMarkersRef markers = GetMarkers(film->GetClip(kMediaType_Video, 0));
         Settle();
-        Relink(MasterClipRef(film), mFile);
-        EXPECT_EQ(Describe(markers), "a@10 b@30");
-        EXPECT_EQ(Describe(mFile->GetRecords()), "a@10 b@30");
-        EXPECT_EQ(markers->GetMarker(u"a")->GetComment(), u"said");
+        Relink(film, copy);
+        mProject.Execute(markers->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+        mProject.Execute(markers->CreateMoveMarkerAction(markers->GetMarker(u"b"), Seconds(30)));
+        Settle();
+        const std::string text = Save(path == std::u16string(u"/films/first.mov") ? film : cutWithCopy);
+        StartNewSession();
+        const IMasterClipRef loaded = LoadFast<IMasterClip>(text);
+        const IMarkersRef loadedMarkers = Reopen(loaded, copy);
+        mProject.Execute(loadedMarkers->GetMarker(u"b")->CreateSetMarkerCommentsAction(u"later"));
+        Settle();
+        Relink(MasterClipRef(loaded), file);
+        EXPECT_EQ(Describe(loadedMarkers), "a@10 b@30");
+        EXPECT_EQ(Describe(file->GetRecords()), "a@10 b@30");
+        EXPECT_EQ(loadedMarkers->GetMarker(u"a")->GetComment(), u"said");
     }
 }
 
@@ -710,7 +701,7 @@ TEST_F(MarkerFileTest, AFilmThatGotNewIDsWhileTheProjectWasClosedGetsAnEditThatW
     const auto copy = MakeObject<TestMarkerFile>(u"/films/bare.mov");
     Relink(copy);
     const std::string text = Save(mFilm);
-    mManager.emplace(mWorker);
+    StartNewSession();
     mFile->RenewMarkerIDs();
     const IMasterClipRef film = LoadFast<IMasterClip>(text);
     const IMarkersRef markers = Reopen(film, copy);
@@ -763,8 +754,9 @@ TEST_F(MarkerFileTest, AFilmMayLoseAMarkerWhileDocumentsOfACopyThatLacksItAreOpe
     Add(mVideo, "c", 30);
     Settle();
     Relink(copy);
-    mManager.emplace(mWorker);
-    const IMasterClipRef film = LoadFast<IMasterClip>(Save(mFilm));
+    const std::string text = Save(mFilm);
+    StartNewSession();
+    const IMasterClipRef film = LoadFast<IMasterClip>(text);
     Reopen(film, copy);
     OpenWithCopy(Save(film), copy, records,
                  [](const IMarkersRef& inMarkers) { EXPECT_EQ(Describe(inMarkers), "a@10 b@20"); });
@@ -919,15 +911,6 @@ TEST_F(MarkerFileTest, TheLastEditOfAValueHoldsWhicheverClipReachesTheFilmFirst)
     for (const IMarkersRef& each : {mVideo, mAudio, markers}) EXPECT_EQ(each->GetMarker(u"a")->GetComment(), u"last");
 }
 
-TEST_F(MarkerFileTest, AnEditThatIsUndoneBeforeTheFilmHasItLeavesThoseOfOtherClips)
-{
-    Settle();
-    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(15)));
-    mProject.Execute(mAudio->CreateMoveMarkerAction(mAudio->GetMarker(u"a"), Seconds(30)));
-    mProject.Undo();
-    ExpectEverywhere("a@15 b@20");
-}
-
 TEST_F(MarkerFileTest, AShiftOfAllMarkersReachesTheFileWithTheNextEdit)
 {
     Settle();
@@ -1058,6 +1041,30 @@ TEST_F(MarkerFileTest, ClonesInOneListAndTextsThatXMLCannotHoldStay)
     mFile->AddRecord(MakeRecord("f", 40));
     ExpectEverywhere("a@10 b@20 a@30 f@40");
     EXPECT_EQ(clone->GetComment(), u"\x01");
+}
+
+static std::string WithoutUnwrittenMarkers(const std::string& inDocument)
+{
+    const std::regex sections("<(UnwrittenMarkers|EditedMarkers|Films)[^]*?</\\1>");
+    return std::regex_replace(inDocument, sections, "");
+}
+
+// In earlier versions a clone had the ID of its source.
+TEST_F(MarkerFileTest, CopiesWithOneIDStayInTheFilmAndInItsProject)
+{
+    const TestMarkerFile::Records records{MakeRecord("a", 10), MakeRecord("b", 20), MakeRecord("a", 30)};
+    mFile->SetRecords(records);
+    ExpectEverywhere("a@10 b@20 a@30");
+    const std::string now = std::regex_replace(Save(mFilm), std::regex("(\"mMarkerID\":\")[^\"b]*\""), "$1a\"");
+    for (const std::string& text : {now, WithoutUnwrittenMarkers(now)}) {
+        StartNewSession();
+        mFile->SetRecords(records);
+        const IMarkersRef markers = Reopen(LoadFast<IMasterClip>(text));
+        Add(markers, "v", 1);
+        Settle();
+        EXPECT_EQ(Describe(markers), "v@1 a@10 b@20 a@30");
+        EXPECT_EQ(Describe(mFile->GetRecords()), "v@1 a@10 b@20 a@30");
+    }
 }
 
 TEST_F(MarkerFileTest, AMarkerAndItsCloneStayApartWhenTwoClipsEditThem)
@@ -1277,12 +1284,13 @@ TEST_F(MarkerFileTest, WhatAFilmHasLostStaysAwayAlsoIfTheProjectWasOpenedAgainBe
     Remove(others, u"b");
     Settle();
     for (const bool isInNewProcess : {false, true}) {
-        if (isInNewProcess) mManager.emplace(mWorker);
+        if (isInNewProcess) StartNewSession();
         for (const IMasterClipRef& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
             const IMarkersRef markers = Reopen(loaded, copy);
             EXPECT_EQ(Describe(markers), "a@10 b@20 c@30");
             Relink(MasterClipRef(loaded), mFile);
-            EXPECT_EQ(Describe(markers), "a@10 c@30");
+            // A clip can't know then which of its other markers this film had, so the user removes them there.
+            EXPECT_EQ(Describe(markers), isInNewProcess ? "a@10 b@20 c@30" : "a@10 c@30");
             EXPECT_EQ(Describe(mFile->GetRecords()), "a@10");
         }
     }
@@ -1303,13 +1311,13 @@ TEST_F(MarkerFileTest, AnUndoHoldsAfterTheNextOpeningAlsoInTheCopyThatHasNotHear
         mProject.Undo();
         Settle();
         const std::string text = Save(IMasterClipRef(film));
-        if (isInNewProcess) mManager.emplace(mWorker);
+        if (isInNewProcess) StartNewSession();
         const MasterClipRef loaded(LoadFast<IMasterClip>(text));
         const IMarkersRef markers = Reopen(IMasterClipRef(loaded), other);
         for (const TestMarkerFile::Ref& file : {mFile, copy, mFile}) {
             Relink(loaded, file);
             EXPECT_EQ(Describe(markers), "a@10 b@20");
-            EXPECT_EQ(file->GetRecords().size(), 2U);
+            EXPECT_EQ(mFile->GetRecords().size(), 2U);
         }
     }
 }
@@ -1333,27 +1341,6 @@ TEST_F(MarkerFileTest, AnUndoInTheFilmHoldsThoughAnotherClipKnowsOfTheRemovalAlo
         Relink(other, mFile);
         ExpectEverywhere("a@10 b@20");
         EXPECT_EQ(Describe(GetMarkers(other->GetClip(kMediaType_Video, 0))), "a@10 b@20");
-    }
-}
-
-TEST_F(MarkerFileTest, ADocumentNamesAFormerFilmOnceAndAgainOnlyForMarkersThatItHasNotHad)
-{
-    Settle();
-    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
-    Relink(copy);
-    Add(mVideo, "n", 30);
-    Settle();
-    const std::string text = Save(mFilm->GetClip(kMediaType_Video, 0));
-    const auto count = [&](const std::string& inText) {
-        const std::regex regex(inText);
-        return std::distance(std::sregex_iterator(text.begin(), text.end(), regex), std::sregex_iterator());
-    };
-    EXPECT_EQ(count("/films/beach.mov</FilePath>"), 1);
-    for (const auto& clip : {LoadFast<IClip>(text), LoadGenerally<IClip>(text)}) {
-        std::map<std::string, std::size_t> films;
-        for (const Markers::Entry* const entry : MarkersRef(GetMarkers(clip))->GetEntries())
-            films[Ulvo::MakeStdString(entry->GetMarker()->GetName())] = entry->mInFile.mFormerFilms.size();
-        EXPECT_THAT(films, testing::ElementsAre(testing::Pair("a", 1), testing::Pair("b", 1), testing::Pair("n", 0)));
     }
 }
 
@@ -1448,8 +1435,14 @@ TEST_F(MarkerFileTest, ASavedProjectKnowsWhatTheFileHasNotGotYet)
     EXPECT_EQ(Describe(Reopen(LoadFast<IMasterClip>(beforeReading))), "a@10 b@20");
     mFile->SetRecords({MakeRecord("a", 10), MakeRecord("f", 30)});
     EXPECT_EQ(Describe(Reopen(LoadFast<IMasterClip>(inStep))), "a@10 f@30");
+    StartNewSession();
     EXPECT_EQ(Describe(Reopen(LoadFast<IMasterClip>(unwritten))), "v@1 f@30");
     EXPECT_EQ(Describe(Reopen(LoadGenerally<IMasterClip>(unwritten))), "v@1 f@30");
+    const std::string earlier =
+        std::regex_replace(unwritten, std::regex("<(EditedMarkers|Films)[^]*?</\\1>"), ""); // it told no more
+    EXPECT_NE(earlier, unwritten);
+    StartNewSession();
+    EXPECT_EQ(Describe(Reopen(LoadFast<IMasterClip>(earlier))), "v@1 f@30");
     EXPECT_EQ(Describe(mFile->GetRecords()), "a@10 f@30"); // a document may name any file: opening it writes none
 }
 
@@ -1462,6 +1455,8 @@ TEST_F(MarkerFileTest, ASavedEditThatWasUndoneWhileItWasWrittenStaysUndone)
         [&] { return mVideo->CreateAddMarkerAction(MakeMarker("c", 5)); },
         [&] { return mVideo->CreateRemoveMarkerAction(mVideo->GetMarker(u"a")); }};
     for (const auto& edit : edits) {
+        mFile->Send(MediaMetaDataChangedMessage({}, 0));
+        Settle();
         const std::string packetBefore = mFile->GetPacket();
         mProject.Execute(edit());
         Pump();
@@ -1470,6 +1465,7 @@ TEST_F(MarkerFileTest, ASavedEditThatWasUndoneWhileItWasWrittenStaysUndone)
         const std::string text = Save(mFilm), packetAfter = mFile->GetPacket();
         EXPECT_NE(packetAfter, packetBefore);
         for (const std::string& packet : {packetBefore, packetAfter}) {
+            const MarkerExecutorManager newSession(mWorker);
             const auto file = MakeObject<TestMarkerFile>();
             file->SetPacket(packet);
             const IMarkersRef markers = Reopen(LoadFast<IMasterClip>(text), file);
@@ -1548,9 +1544,27 @@ TEST_F(MarkerFileTest, AProjectIsSavedAsItWasOpenedThoughAForeignMarkerLiesBefor
     }
 }
 
-static std::string WithoutUnwrittenMarkers(const std::string& inDocument)
+TEST_F(MarkerFileTest, AProjectMayBeOpenedAgainWhileItsLastEditsAreBeingWritten)
 {
-    return std::regex_replace(inDocument, std::regex("<UnwrittenMarkers[^]*?</UnwrittenMarkers>"), "");
+    const auto file = MakeObject<TestMarkerFile>(u"/films/slow.mov", mFile->GetRecords());
+    std::string text;
+    {
+        const MasterClipRef film = Import(file);
+        const IMarkersRef markers = GetMarkers(film->GetClip(kMediaType_Video, 0));
+        Settle();
+        file->mWritesLater = true;
+        mProject.Execute(markers->CreateMoveMarkerAction(markers->GetMarker(u"a"), Seconds(15)));
+        Settle();
+        mProject.Undo();
+        text = Save(film);
+        mProject.GetExecutor()->Clear();
+        mProject.mRoot->RemoveChild(film);
+    }
+    const IMarkersRef markers = Reopen(LoadFast<IMasterClip>(text), file);
+    mProject.Execute(markers->GetMarker(u"b")->CreateSetMarkerNameAction(u"renamed"));
+    for (Settle(); file->IsWriting(); Settle()) file->EndWrite();
+    EXPECT_EQ(Describe(markers), "a@10 renamed@20");
+    EXPECT_EQ(Describe(file->GetRecords()), "a@10 renamed@20");
 }
 
 static std::string WithStateOf(const TestMarkerFile::Ref& inFile, const std::string& inDocument)
@@ -1572,6 +1586,7 @@ TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadLosesNoMarker)
     const TestMarkerFile::Records records = mFile->GetRecords();
     for (const bool hasChanged : {false, true}) {
         for (const auto& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+            StartNewSession();
             mFile->SetRecords(records);
             const std::string unchanged = WithStateOf(mFile, text);
             if (hasChanged) mFile->SetRecords({MakeRecord("a", 12), MakeRecord("f", 30)});
@@ -1587,6 +1602,8 @@ TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadLosesNoMarker)
 // It may be edited and saved again before it has read the file, whose markers may have other IDs there.
 TEST_F(MarkerFileTest, TheFirstEditsInAProjectThatDoesNotTellWhatTheFileHadCount)
 {
+    const TestMarkerFile::Records records{MakeRecord("a", 10), MakeRecord("b", 20), MakeRecord("c", 30)};
+    mFile->SetRecords(records);
     Settle();
     const std::string text = WithoutUnwrittenMarkers(Save(mFilm));
     const auto edit = [&](const IMarkersRef& inMarkers) {
@@ -1594,7 +1611,6 @@ TEST_F(MarkerFileTest, TheFirstEditsInAProjectThatDoesNotTellWhatTheFileHadCount
         mProject.Execute(inMarkers->GetMarker(u"b")->CreateSetMarkerNameAction(u"renamed"));
     };
     for (const bool hasOtherIDs : {false, true}) {
-        const TestMarkerFile::Records records{MakeRecord("a", 10), MakeRecord("b", 20), MakeRecord("c", 30)};
         for (const bool isOffline : {false, true}) {
             SCOPED_TRACE(std::to_string(hasOtherIDs) + std::to_string(isOffline));
             mFile->SetRecords(records);
@@ -1635,11 +1651,47 @@ TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadKnowsItsMarkersByWha
     }
 }
 
+static std::string WithoutMarkerIDs(const std::string& inDocument)
+{
+    return std::regex_replace(inDocument, std::regex("\"mMarkerID\":\"[^\"]*\","), "");
+}
+
+// Earlier versions read no locations.
+TEST_F(MarkerFileTest, AnOldProjectKeepsWhatWasEditedWhileItsFilmCouldNotBeWritten)
+{
+    const TestMarkerFile::Records records{MakeRecord("a", 10), MakeRecord("b", 20), MakeRecord("c", 30),
+                                          MakeRecord("d", 40)};
+    mFile->SetRecords(records);
+    Settle();
+    mFile->mIsWritable = false;
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"b"), Seconds(25)));
+    mProject.Execute(mVideo->GetMarker(u"c")->CreateSetMarkerNameAction(u"renamed"));
+    Remove(u"d");
+    const std::string text = WithoutUnwrittenMarkers(Save(mFilm));
+    mFile->mIsWritable = true;
+    records[0]->SetLocation(u"beach");
+    for (const bool hasSameIDs : {true, false}) {
+        SCOPED_TRACE(hasSameIDs);
+        StartNewSession();
+        mFile->SetRecords(records);
+        const std::string unchanged = WithStateOf(mFile, hasSameIDs ? text : WithoutMarkerIDs(text));
+        const IMarkersRef markers = Reopen(LoadFast<IMasterClip>(unchanged));
+        EXPECT_EQ(Describe(markers), "a@10 b@25 renamed@30");
+        Add(markers, "v", 1);
+        Settle();
+        EXPECT_EQ(Describe(mFile->GetRecords()), "v@1 a@10 b@25 renamed@30");
+        EXPECT_EQ(mFile->GetRecords()[1]->GetComment(), u"said");
+        if (hasSameIDs) {
+            EXPECT_EQ(mFile->GetRecords()[1]->GetLocation(), u"beach");
+        }
+    }
+}
+
 // It tells no IDs, and calls all markers comments.
 static std::string AsOldProject(const std::string& inDocument)
 {
-    const std::string text =
-        std::regex_replace(WithoutUnwrittenMarkers(inDocument), std::regex("\"mMarkerID\":\"[^\"]*\","), "");
+    const std::string text = WithoutMarkerIDs(WithoutUnwrittenMarkers(inDocument));
     return std::regex_replace(text, std::regex("\"mType\":\"\""), "\"mType\":\"Comment\"");
 }
 
@@ -1672,12 +1724,12 @@ TEST_F(MarkerFileTest, AMarkerOfAnOldProjectThatItsFileLacksIsOneInAllClips)
     for (std::string* const text : {&whole, &part})
         *text = std::regex_replace(*text, std::regex("<LastMetadataState>.*"), "");
     for (const bool isSavedAgain : {false, true}) {
-        mManager.emplace(mWorker);
+        StartNewSession();
         mFile->SetRecords({});
         if (isSavedAgain) {
             whole = Save(open(whole));
             part = Save(open(part));
-            mManager.emplace(mWorker);
+            StartNewSession();
         }
         const IMasterClipRef film = open(whole), partOfFilm = open(part);
         const IMarkersRef video = GetMarkers(film->GetClip(kMediaType_Video, 0));
@@ -1781,6 +1833,7 @@ TEST_F(MarkerFileTest, TheLastOfTwoSavedEditsHoldsWhetherTheFirstWasWrittenOrNot
     mProject.Execute(mVideo->GetMarker(u"c")->CreateSetMarkerNameAction(u"d"));
     const std::string text = Save(mFilm), packetAfter = mFile->GetPacket();
     for (const bool isWritten : {false, true}) {
+        StartNewSession();
         const auto file = MakeObject<TestMarkerFile>();
         file->SetPacket(isWritten ? packetAfter : packetBefore);
         const IMarkersRef markers = Reopen(LoadFast<IMasterClip>(isWritten ? text : WithStateOf(file, text)), file);

@@ -100,7 +100,7 @@ public:
     void RenewMarkerIDs(Notice inNotice = Notice::kSend)
     {
         Records records = GetRecords();
-        for (auto& record : records) record = CV::MergeRecords({}, *record, qeltemporalxmp::Marker());
+        for (auto& record : records) record = CV::WithID(record, qeltemporalxmp::Marker());
         SetRecords(records, inNotice);
     }
 

@@ -1,0 +1,236 @@
+#include "MarkerJSON.h"
+#include <CV/Core/StoredPart.h>
+#include <Marker/MarkerFileLink.h>
+#include <Marker/ShiftInFile.h>
+#include <Utils/MakeCopy.h>
+#include <algorithm>
+#include <string>
+
+// A document names the markers in which list and film differ, with what the film has. For other films, it also names those
+// that were made, edited or removed here, and tells up to which edit each film has got them.
+namespace CV {
+
+using Record = Marker::Record;
+using RecordRef = Marker::RecordRef;
+
+constexpr std::string_view kUnwrittenMarkerKey = "UnwrittenMarker";
+constexpr std::string_view kMarkerIDKey = "MarkerID";
+constexpr std::string_view kMarkerInFileKey = "MarkerInFile";
+constexpr std::string_view kFromOtherFileKey = "FromOtherFile";
+constexpr std::string_view kEditedMarkersKey = "EditedMarkers";
+constexpr std::string_view kEditedMarkerKey = "EditedMarker";
+constexpr std::string_view kLastEditKey = "LastEdit";
+constexpr std::string_view kEditedValuesKey = "EditedValues";
+constexpr std::string_view kFirstMarkerKey = "FirstMarker";
+constexpr std::string_view kFormerMarkerKey = "FormerMarker";
+constexpr std::string_view kFilmsKey = "Films";
+constexpr std::string_view kFilmKey = "Film";
+constexpr std::string_view kFilePathKey = "FilePath";
+
+static StoredPart AddMarker(StoredPart& ioList, std::string_view inKey, const Markers::Entry& inEntry)
+{
+    StoredPart item = ioList.NextSection(inKey);
+    std::string markerID = inEntry.GetMarker()->GetRecord().GetMarkerID();
+    item.Value(kMarkerIDKey, markerID);
+    return item;
+}
+
+static void WriteRecord(StoredPart& ioItem, std::string_view inKey, const RecordRef& inRecord)
+{
+    if (!inRecord) return;
+    UTF16String text = MarkerToJSON(*inRecord);
+    ioItem.Value(inKey, text);
+}
+
+static RecordRef ReadRecord(StoredPart& ioItem, std::string_view inKey)
+{
+    UTF16String text;
+    return ioItem.Value(inKey, text) ? MarkerFromJSON(text) : nullptr;
+}
+
+void MarkerFileLink::Serialize(StoredPart& ioPart)
+{
+    Guid state = mKnown.mTold ? mKnown.mTold->mState : Guid();
+    if (mKnown.mFilm && !IsOfOtherPath()) state = mKnown.mFilm->GetState();
+    ioPart.Value(kStateKey, state);
+    if (ioPart.IsReading()) {
+        mKnown.mTold = Told{state, /*mIsUnsure=*/true};
+        return ReadMarkers(ioPart);
+    }
+    const bool isTold = mKnown.mTold && (!mKnown.mTold->mIsUnsure || state != Guid());
+    const bool isRead = mKnown.mFilm && mKnown.mFilm->GetFile();
+    const bool hasLeft = mKnown.mArrival == kNever || !mKnown.mFormerFilms.empty();
+    if (!mContent || !mMarkers.HasHadMarkers() || !(isTold || isRead || hasLeft)) return;
+    if (!mKnown.mTold || !mKnown.mTold->mIsUnsure) WriteUnwrittenMarkers(ioPart);
+    WriteEditedMarkers(ioPart);
+}
+
+// What the film has when the document is opened. By then it may have got what is being written now, or not. So an edit that
+// was made since must differ from both.
+RecordRef MarkerFileLink::GetInFilm(const Entry& inEntry) const
+{
+    if (IsOfOtherPath()) return nullptr;
+    if (!mKnown.mFilm) return inEntry.mInFilm;
+    const Guid markerID = mKnown.mFilm->GetIDs().GetFirst(inEntry.GetMarker()->GetGUID());
+    const MarkerVersion own = GetVersion(inEntry), none{own.mRecord};
+    const auto writing = mKnown.mFilm->GetWriting().find(markerID);
+    const bool isWriting = writing != mKnown.mFilm->GetWriting().end();
+    const MarkerVersion* const found = mKnown.mFilm->Find(markerID);
+    if (!found && !isWriting) return nullptr;
+    const MarkerVersion &known = found ? *found : none, &written = isWriting ? writing->second : known;
+    const auto choose = [&](EditNumber inOwn, EditNumber inWritten, EditNumber inKnown, bool inIsWritten) {
+        if (inOwn > inWritten && !inIsWritten) return &written;
+        return inOwn > inKnown ? &known : &own;
+    };
+    const bool isWritten = own.mIsThere == written.mIsThere;
+    if (!choose(own.mPlacing, written.mPlacing, known.mPlacing, isWritten)->mIsThere) return nullptr;
+    const auto record = std::make_shared<Record>(*own.mRecord);
+    for (std::size_t value = 0; value < kMarkerValueCount; ++value)
+        CopyValue(value,
+                  *choose(own.mEdits[value], written.mEdits[value], known.mEdits[value],
+                          HaveSame(value, *own.mRecord, *written.mRecord))
+                       ->mRecord,
+                  *record);
+    return FromFileTime(record);
+}
+
+void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
+{
+    StoredPart list = ioPart.Section(kUnwrittenMarkersKey);
+    for (const Entry* const entry : mMarkers.GetEntries()) {
+        const RecordRef inFilm = GetInFilm(*entry);
+        if (entry->IsInList() ? inFilm && *inFilm == entry->GetMarker()->GetRecord() : !inFilm) continue;
+        StoredPart item = AddMarker(list, kUnwrittenMarkerKey, *entry);
+        bool isForeign = !inFilm && IsForeign(GetVersion(*entry));
+        if (isForeign) item.Value(kFromOtherFileKey, isForeign);
+        WriteRecord(item, kMarkerInFileKey, inFilm);
+    }
+}
+
+void MarkerFileLink::WriteEditedMarkers(StoredPart& ioPart) const
+{
+    const bool isUnsure = mKnown.mTold && mKnown.mTold->mIsUnsure;
+    StoredPart list;
+    for (const Entry* const entry : mMarkers.GetEntries()) {
+        const MarkerRef& marker = entry->GetMarker();
+        const RecordRef inFilm = GetInFilm(*entry);
+        UInt32 editedValues = 0;
+        EditNumber lastEdit = 0;
+        for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
+            const EditNumber edit = marker->GetEdits()[value];
+            if (!entry->IsInList() || !IsMadeHere(edit)) continue;
+            editedValues |= 1U << value;
+            lastEdit = std::max(lastEdit, edit);
+        }
+        if (editedValues != 0 && !inFilm) editedValues |= 1U << kMarkerValue_ID; // it goes along from now on
+        // Without another film, nobody asks when a marker came back, nor for one that no film has had.
+        const bool hasOtherFilm = !mKnown.mFormerFilms.empty();
+        const bool isKnown = !mKnown.mFilm || mKnown.mFilm->Find(marker->GetGUID());
+        const bool isAsked = hasOtherFilm || (!entry->IsInList() && isKnown);
+        if (isAsked && IsMadeHere(entry->mPlacing)) lastEdit = std::max(lastEdit, entry->mPlacing);
+        if (lastEdit <= kOfOldDocument) continue;
+        if (!list) list = ioPart.Section(kEditedMarkersKey);
+        StoredPart item = AddMarker(list, kEditedMarkerKey, *entry);
+        item.Value(kLastEditKey, lastEdit);
+        if (editedValues != 0) item.Value(kEditedValuesKey, editedValues);
+        WriteRecord(item, kFirstMarkerKey, GetFirstRecord(*marker.Get()));
+        if (isUnsure) WriteRecord(item, kFormerMarkerKey, inFilm);
+        else if (!entry->IsInList() && !inFilm) WriteRecord(item, kFormerMarkerKey, marker->ShareRecord());
+    }
+    if (list) WriteFilms(ioPart);
+}
+
+// Null if that is what it says now.
+RecordRef MarkerFileLink::GetFirstRecord(const Marker& inMarker) const
+{
+    if (mKnown.mTold) {
+        const auto told = mKnown.mTold->mFirstRecords.find(inMarker.GetGUID());
+        return told == mKnown.mTold->mFirstRecords.end() ? nullptr : told->second;
+    }
+    if (!mKnown.mFilm) return nullptr;
+    const MarkerIDs& ids = mKnown.mFilm->GetIDs();
+    const RecordRef first = FromFileTime(ids.GetFirstRecord(ids.GetFirst(inMarker.GetGUID())));
+    return first && *first != inMarker.GetRecord() ? first : nullptr;
+}
+
+void MarkerFileLink::WriteFilms(StoredPart& ioPart) const
+{
+    std::map<UTF16String, EditNumber> films;
+    for (const auto& [path, film] : mKnown.mFormerFilms) films[path] = GetLastEdit(film);
+    if (mKnown.mFilm) films[*mKnown.mFilePath] = GetLastEdit({mKnown.mFilm});
+    StoredPart list = ioPart.Section(kFilmsKey);
+    for (auto& [path, lastEdit] : films) {
+        StoredPart film = list.NextSection(kFilmKey);
+        UTF16String filePath = path;
+        film.Value(kFilePathKey, filePath);
+        film.Value(kLastEditKey, lastEdit);
+    }
+}
+
+void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
+{
+    mKnown.mArrival = NumberEdit();
+    StoredPart unwritten = ioPart.OptionalSection(kUnwrittenMarkersKey);
+    mKnown.mTold->mIsUnsure = !unwritten;
+    std::vector<Entry*> entries = mMarkers.GetEntries();
+    std::ranges::sort(entries, {}, &Entry::GetPosition);
+    MarkerRecords::List records;
+    for (const Entry* const entry : entries) records.push_back(entry->GetMarker()->ShareRecord());
+    SeparateCopies(records);
+    for (std::size_t number = 0; number < entries.size(); ++number) {
+        Entry& entry = *entries[number];
+        entry.mInFilm = records[number];
+        entry.mPlacing = unwritten ? kOfFilm : kOfOldDocument; // so that no film takes it away
+        mMarkers.TakeRecord(entry, records[number], {entry.mPlacing});
+    }
+    while (StoredPart item = unwritten.NextSection(kUnwrittenMarkerKey)) {
+        Entry& entry = ReadMarker(item, kMarkerInFileKey);
+        entry.mInFilm = ReadRecord(item, kMarkerInFileKey);
+        bool isForeign = false;
+        item.Value(kFromOtherFileKey, isForeign);
+        if (isForeign && !entry.mInFilm) {
+            mKnown.mTold->mFirstRecords.emplace(entry.GetMarker()->GetGUID(), entry.GetMarker()->ShareRecord());
+            mMarkers.TakeRecord(entry, entry.GetMarker()->ShareRecord(), {});
+        } else NumberDifferences(entry);
+    }
+    StoredPart edited = ioPart.OptionalSection(kEditedMarkersKey);
+    while (StoredPart item = edited.NextSection(kEditedMarkerKey)) ReadEditedMarker(item);
+    StoredPart films = ioPart.OptionalSection(kFilmsKey);
+    while (StoredPart film = films.NextSection(kFilmKey)) {
+        UTF16String path;
+        film.Value(kFilePathKey, path);
+        film.Value(kLastEditKey, mKnown.mFormerFilms[path].mLastEdit);
+    }
+}
+
+// One that is not in the list was removed.
+Markers::Entry& MarkerFileLink::ReadMarker(StoredPart& ioItem, std::string_view inRecordKey)
+{
+    std::string markerID;
+    ioItem.Value(kMarkerIDKey, markerID);
+    const std::vector<Entry*> own = mMarkers.FindEntries(Record(markerID).GetGUID());
+    if (!own.empty()) return *own.front();
+    const RecordRef record = ReadRecord(ioItem, inRecordKey);
+    return mMarkers.InsertRemoved(MakeObject<Marker>(record ? record : std::make_shared<Record>(markerID)));
+}
+
+void MarkerFileLink::ReadEditedMarker(StoredPart& ioItem)
+{
+    Entry& entry = ReadMarker(ioItem, kFormerMarkerKey);
+    const MarkerRef marker = entry.GetMarker();
+    if (const RecordRef first = ReadRecord(ioItem, kFirstMarkerKey))
+        mKnown.mTold->mFirstRecords.insert_or_assign(marker->GetGUID(), WithID(first, marker->GetRecord()));
+    if (mKnown.mTold->mIsUnsure) entry.mInFilm = ReadRecord(ioItem, kFormerMarkerKey);
+    EditNumber lastEdit = 0;
+    ioItem.Value(kLastEditKey, lastEdit);
+    lastEdit = std::min(lastEdit & ~EditNumber{1}, mKnown.mArrival); // a clock may have been wrong
+    UInt32 editedValues = 0;
+    ioItem.Value(kEditedValuesKey, editedValues);
+    MarkerEdits edits{entry.mInFilm ? kOfFilm : 0};
+    for (std::size_t value = 0; value < kMarkerValueCount; ++value)
+        if ((editedValues >> value & 1U) != 0) edits[value] = lastEdit;
+    mMarkers.TakeRecord(entry, marker->ShareRecord(), edits);
+    entry.mPlacing = lastEdit;
+}
+
+}
