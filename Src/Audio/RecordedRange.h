@@ -74,6 +74,7 @@ public:
                 Pop();
                 continue;
             }
+            if (PassRest(inInput)) continue;
             const std::optional<Place> place = FindPlace(inInput);
             if (const SInt64 numRecorded = place ? 0 : CountRecorded(inInput); numRecorded > 0) {
                 PassTime(mRequests[0].mStart.AddFrames(numRecorded, inInput.mRate), inInput.mRate);
@@ -120,6 +121,7 @@ public:
         if (!mHasMissed) mNextFrame = inPiece.mFirst + inNumFrames;
         mNextTime = inPiece.mTime.AddFrames(inNumFrames, rate);
         if (inPiece.mKind == Kind::kRest) return;
+        mRestStart = mNextTime;
         if (mNextTime > mRequests[0].mStart) PassTime(mNextTime, rate, /*inHasCome=*/!mHasMissed);
     }
 
@@ -159,6 +161,19 @@ private:
         const SInt64 numPassed = inHasCome ? (inTime - request.mStart).ToFrame64(inRate) : 0;
         request.mCaptured = std::min(request.mCaptured + numPassed, std::max(request.mCaptured, mostCaptured));
         request.mStart = inTime;
+    }
+
+    /// Passes what the renderer asks for only now, but was written when its ring went. If the input has gone on alone
+    /// since, the player stood there.
+    bool PassRest(const CapturedInput& inInput)
+    {
+        const Request& request = mRequests[0];
+        const SInt64 numLeft = (mNextTime - mRestStart).ToFrame64(inInput.mRate);
+        const bool goesOn = (request.mStart - mRestStart).ToFrame64(inInput.mRate) == 0;
+        if (numLeft <= 0 || !goesOn || GetDistance(mNextFrame - numLeft) > inInput.mBlockSize) return false;
+        mRestStart = std::min(request.mEnd, mNextTime);
+        PassTime(mRestStart, inInput.mRate);
+        return true;
     }
 
     SInt64 CountAsked(const CapturedInput& inInput) const
@@ -364,12 +379,14 @@ private:
         const auto tellsTheSame = [&](UInt32 inAge) {
             return std::abs(GetFrameBy(inInput, inAge) - inPlace.mFrame) <= 1;
         };
-        const SInt64 askedEnd = inPlace.mFrame + CountAsked(inInput);
+        const SInt64 numAsked = CountAsked(inInput), askedEnd = inPlace.mFrame + numAsked;
         SInt64 end = inPlace.mBlockEnd;
         for (UInt32 age = inInput.GetAge(end - 1);
              end < askedEnd && age > 1 && tellsTheSame(age - 1) && tellsTheSame(age - 2); --age)
             end += inInput.mBlockSize;
-        return std::min(askedEnd, end);
+        // With another rate, parts of frames are asked for. A small ring has lost the end of a block when the rest is.
+        const bool isPartAsked = mRequests[0].mStart.AddFrames(numAsked, inInput.mRate) != mRequests[0].mEnd;
+        return isPartAsked && end - askedEnd <= 4 ? end : std::min(askedEnd, end);
     }
 
     /// The frame that has the time of the first request. If the input has missed it, that lies before the next one.
@@ -509,6 +526,7 @@ private:
     std::size_t mTake = 0;   // that was written to
     SInt64 mNextFrame = 0;   // behind what was written, also by the former recording
     TickTime mNextTime;
+    TickTime mRestStart; // up to there, the renderer had asked for what was written
     bool mIsWhole = true;
 };
 
