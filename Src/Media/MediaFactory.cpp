@@ -49,12 +49,13 @@ Result CreateFileMedia(const IMediaInfoRef& inMediaInfo, const BinaryData& inMed
                        bool inIgnoreAudio, SInt32 inSingleAudioChannel, UInt32 inStreamNumber, IMediaRef& outMedia)
 {
     QELCORE_REQUIRE(inMediaInfo != NULL);
-    if (inIgnoreAudio && !inMediaInfo->HasMediaType(kMediaType_Video)) return kResult_NothingToPlay;
-    if (inIgnoreVideo && !inMediaInfo->HasMediaType(kMediaType_Audio)) return kResult_NothingToPlay;
     QELCORE_ASSERT(IMediaFileRef(inMediaInfo) || !Ulvo::PathUtils::ExistsOnDisk(inMediaInfo->GetFilePath()),
                    "The media information of a file should answer IMediaFile, or the media counts as generated.");
-    outMedia = Media::CreateFromMediaInfo(inMediaInfo, inMediaOpaqueData, inPluginDependencies,
-                                          {inIgnoreVideo, inIgnoreAudio, inSingleAudioChannel, inStreamNumber});
+    const MediaRef media =
+        Media::CreateFromMediaInfo(inMediaInfo, inMediaOpaqueData, inPluginDependencies,
+                                   {inIgnoreVideo, inIgnoreAudio, inSingleAudioChannel, inStreamNumber});
+    if (!media->HasStream(kMediaType_Any)) return kResult_NothingToPlay;
+    outMedia = media;
     return kResult_Success;
 }
 

@@ -393,21 +393,22 @@ TEST(MediaFactory, MakesFilesAndGenerators)
 {
     const ICorvelRef corvel = GetCorvel();
     const auto create = [](const TestMediaInfo::Ref& inInfo, bool inIgnoreVideo, bool inIgnoreAudio,
-                           IMediaRef& outMedia) {
-        return MediaFactory::CreateFileMedia(inInfo, {}, {}, FrameRate(), inIgnoreVideo, inIgnoreAudio, -1, 0,
-                                             outMedia);
+                           IMediaRef& outMedia, UInt32 inStreamNumber = 0) {
+        return MediaFactory::CreateFileMedia(inInfo, {}, {}, FrameRate(), inIgnoreVideo, inIgnoreAudio, -1,
+                                             inStreamNumber, outMedia);
     };
     constexpr Result kNothingToPlay = static_cast<Result>(0xA00C01F4u);
     IMediaRef media;
     EXPECT_EQ(create(TestMediaInfo::CreateAudio(48000), false, true, media), kNothingToPlay);
     EXPECT_EQ(create(TestMediaInfo::CreateVideo(25), true, false, media), kNothingToPlay);
+    EXPECT_EQ(create(TestMediaInfo::CreateFilm(25), true, true, media), kNothingToPlay);
+    EXPECT_EQ(create(TestMediaInfo::CreateFilm(25), false, false, media, 1), kNothingToPlay);
+    EXPECT_EQ(create(TestMediaInfo::Create(u"/empty.mov", {}, {}), false, false, media), kNothingToPlay);
     EXPECT_FALSE(media);
     EXPECT_EQ(create(TestMediaInfo::CreateAudio(48000), true, false, media), 0);
     EXPECT_EQ(media->GetStreamCount(kMediaType_Any), 1u);
     EXPECT_EQ(create(TestMediaInfo::CreateFilm(25), true, false, media), 0);
     EXPECT_FALSE(media->HasStream(kMediaType_Video));
-    EXPECT_EQ(create(TestMediaInfo::Create(u"/empty.mov", {}, {}), false, false, media), 0);
-    EXPECT_EQ(media->GetOfflineReason(), kMediaOffline_Unreadable);
 
     class Generator : public TestVideoSource, public IMediaInfo { // pictures that no file holds
         ULVO_DERIVED_OBJECT(Generator, TestVideoSource, IMediaInfo)
