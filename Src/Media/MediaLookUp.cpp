@@ -112,11 +112,11 @@ void MediaLookUp::ReadFacts()
     ReadMetaData(mMediaInfo);
 
     if (!MayConformTo(mConformedAudioPath, mIsConformedAudioPathFromDocument)) mConformedAudioPath.clear();
-    if (mHasVideo) mVideoSource = IVideoSourceRef(CreateSource(kMediaType_Video, videoIndex));
+    if (mHasVideo) mVideoSource = CreateSource<IVideoSource>(kMediaType_Video, videoIndex);
     if (mHasAudio) {
         if (const SN::IAudioSourceRef file(mMediaInfo->GetStreamSource(kMediaType_Audio, audioIndex)); file)
             mConformedAudioRate = GetBestNativeAudioRate(file->GetFrameRate());
-        mAudioSource = SN::IAudioSourceRef(CreateSource(kMediaType_Audio, audioIndex));
+        mAudioSource = CreateSource<SN::IAudioSource>(kMediaType_Audio, audioIndex);
     }
     mResult = kResult_Success;
 }
@@ -134,13 +134,14 @@ void MediaLookUp::ReadMetaData(const IMediaInfoRef& inMediaInfo)
     mUseAlternateStart = metaData->GetUseAlternateStart();
 }
 
-ZB::ISourceRef MediaLookUp::CreateSource(const Guid& inMediaType, SInt32 inIndex)
+template <class T> InterfaceRef<T> MediaLookUp::CreateSource(const Guid& inMediaType, SInt32 inIndex)
 {
-    ZB::ISourceRef source;
+    ZB::ISourceRef made;
     const Result result = mMediaInfo->CreateSource(inMediaType, inIndex, mDescription.mOpaqueData, mConformedAudioRate,
-                                                   mConformedAudioPath, source);
-    if (!ResultSucceeded(result)) source.Clear();
-    QELCORE_ASSERT(source != NULL);
+                                                   mConformedAudioPath, made);
+    const InterfaceRef<T> source(ResultSucceeded(result) ? made : ZB::ISourceRef());
+    QELCORE_ASSERT(source != NULL, "IMediaInfo::GetStreamSource must answer an object with ZB::ISource, and with "
+                                   "IVideoSource for pictures or SN::IAudioSource for sound.");
     return source;
 }
 

@@ -5,6 +5,7 @@
 #include <Media/VideoStream.h>
 #include <Project/TestProject.h>
 #include <UlvoFoundation/TestFolder.h>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <qelcore/Debug.h>
 #include <qelcore/TestReports.h>
@@ -387,6 +388,19 @@ TEST(MediaFactory, MakesPlaceholders)
     info.mVideoStreams[0].mIsNumberedStills = true;
     MediaFactory::CreateOfflineMedia(info, 1, media);
     EXPECT_FALSE(media->IsInfinite());
+}
+
+TEST(MediaFactory, ReportsAStreamWithoutTheSourceThatItNeeds)
+{
+    struct SoundForPictures : TestMediaInfo {
+        UInt32 GetStreamCount(const Guid& inMediaType) const override { return inMediaType == kMediaType_Video; }
+        ZB::ISourceRef GetStreamSource(const Guid&, SInt32) const override { return MakeObject<TestAudioSource>(1); }
+    };
+    const ICorvelRef corvel = GetCorvel();
+    TestReports reports;
+    IMediaRef media;
+    MediaFactory::CreateFileMedia(MakeObject<SoundForPictures>(), {}, {}, FrameRate(), false, false, -1, 0, media);
+    EXPECT_THAT(reports.Take(), testing::ElementsAre(testing::HasSubstr("IMediaInfo::GetStreamSource must answer")));
 }
 
 TEST(MediaFactory, MakesFilesAndGenerators)
