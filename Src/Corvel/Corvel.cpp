@@ -47,9 +47,16 @@ IProjectRef Corvel::CloneProject(const IProjectRef& inProject, const IProgressRe
     return copy ? ProjectProxy::Create(copy) : copy;
 }
 
+// Without its classes the library would take every document for a damaged one.
+static void RequireReadyToLoad(const UTF16String& inFilePath)
+{
+    QELCORE_REQUIRE(IsInitialized(), "Call CV::Initialize first.");
+    QELCORE_REQUIRE(!inFilePath.empty());
+}
+
 Result Corvel::LoadProject(const UTF16String& inFilePath, const IProgressRef& inProgress, IProjectRef& outProject)
 {
-    QELCORE_REQUIRE(!inFilePath.empty());
+    RequireReadyToLoad(inFilePath);
     ProjectRef project;
     const Result result = Project::Load(inFilePath, inProgress, project);
     if (ResultSucceeded(result)) {
@@ -62,7 +69,7 @@ Result Corvel::LoadProject(const UTF16String& inFilePath, const IProgressRef& in
 
 template <class Preset, class T> static Result LoadPreset(const UTF16String& inFilePath, InterfaceRef<T>& outPreset)
 {
-    QELCORE_REQUIRE(!inFilePath.empty());
+    RequireReadyToLoad(inFilePath);
     InterfaceRef<Preset> preset;
     const Result result = Preset::Load(inFilePath, preset);
     if (ResultSucceeded(result)) outPreset = preset;
@@ -92,7 +99,7 @@ SequencePresetRef Corvel::FindCachedPreset(const UTF16String& inPath, UInt64 inM
 
 Result Corvel::LoadSequencePreset(const UTF16String& inFilePath, ISequencePresetRef& outPreset)
 {
-    QELCORE_REQUIRE(!inFilePath.empty());
+    RequireReadyToLoad(inFilePath);
     const UTF16String path = Ulvo::PathUtils::ToNormalizedPath(inFilePath);
     UInt64 modificationTime = 0;
     Ulvo::File::GetLastModificationTime(path, modificationTime);

@@ -8,6 +8,9 @@
 
 namespace CV {
 
+/// Whether the library runs: Initialize has been called more often than Shutdown.
+bool IsInitialized();
+
 // What a host reaches without a project: one object for each process, from the first GetCorvel to the last reference.
 // Its own property store holds the application preferences.
 class Corvel : public ICorvel, public PropertiesImpl, public Ulvo::SingletonSupport<Corvel> {

@@ -1,4 +1,5 @@
 #include "Commands.h"
+#include "Corvel.h"
 #include <CV/Corvel/Corvel.h>
 #include <CV/FileCache/IFileCache.h>
 #include <CV/Media/IPreviewCache.h>
@@ -13,6 +14,7 @@
 #include <TestCode/SelfTests.h>
 #include <UlvoMessaging/Messaging.h>
 #include <Zephyrbase/Initializer.h>
+#include <atomic>
 #include <qelcore/Threads.h>
 #include <utility>
 #include <xercesc/util/PlatformUtils.hpp>
@@ -93,9 +95,11 @@ private:
 };
 }
 
-static Ulvo::CriticalSection sInitLock; // guards the next two
+static Ulvo::CriticalSection sInitLock; // guards changes of the next two
 static Library* sLibrary = nullptr;
-static SInt32 sInitRefCount = 0;
+static std::atomic<SInt32> sInitRefCount{0};
+
+bool IsInitialized() { return sInitRefCount > 0; }
 
 void Initialize()
 {

@@ -1,9 +1,11 @@
 #include <CV/Core/ChangeMessage.h>
 #include <CV/Core/ClassIDs.h>
+#include <CV/Core/IProgress.h>
 #include <CV/Core/ISerializeable.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/FileCache/IFileCache.h>
 #include <CV/Media/IPreviewCache.h>
+#include <CV/Project/IProject.h>
 #include <Core/CreatableClass.h>
 #include <Core/MessagePoolers.h>
 #include <Corvel/TestLibrary.h>
@@ -89,6 +91,15 @@ TEST(StartUpTest, ShutdownWithoutStartIsReportedAndForgotten)
     EXPECT_TRUE(IsStarted());
     Shutdown();
     EXPECT_FALSE(IsStarted());
+}
+
+TEST(StartUpTest, ALoadBeforeTheStartSaysWhatIsMissing)
+{
+    TestReports reports;
+    const ICorvelRef corvel = GetCorvel();
+    IProjectRef project;
+    EXPECT_THROW(corvel->LoadProject(u"/film.vqproj", {}, project), qelcore::config::Error);
+    EXPECT_THAT(reports.Take(), testing::ElementsAre("contract IsInitialized(): Call CV::Initialize first."));
 }
 
 TEST(StartUpTest, StartThatFailsHalfWayCanBeTriedAgain)
