@@ -7,8 +7,9 @@
 #include <vector>
 
 namespace CV {
-/// A host implements it. It makes the components that every video clip has, with their default values and marked as
-/// intrinsic. A chain asks for them in place of those that its document has left out.
+/// A host implements it. It makes the components that every video clip should have, with their default values and marked
+/// as intrinsic. The host appends them to the chain of a new clip. A document leaves out those that are untouched, and
+/// the chain asks for them again after a load.
 class IIntrinsicVideoFilterFactory : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"DDDB95C6-08C6-462A-A438-7267A46397F4"};
