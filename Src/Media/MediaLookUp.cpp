@@ -140,8 +140,8 @@ template <class T> InterfaceRef<T> MediaLookUp::CreateSource(const Guid& inMedia
     const Result result = mMediaInfo->CreateSource(inMediaType, inIndex, mDescription.mOpaqueData, mConformedAudioRate,
                                                    mConformedAudioPath, made);
     const InterfaceRef<T> source(ResultSucceeded(result) ? made : ZB::ISourceRef());
-    QELCORE_ASSERT(source != NULL, "IMediaInfo::GetStreamSource must answer an object with ZB::ISource, and with "
-                                   "IVideoSource for pictures or SN::IAudioSource for sound.");
+    QELCORE_ASSERT(source != NULL, "The source that IMediaInfo::GetStreamSource or CreateSource gives must answer "
+                                   "ZB::ISource, and IVideoSource for pictures or SN::IAudioSource for sound.");
     return source;
 }
 

@@ -400,7 +400,7 @@ TEST(MediaFactory, ReportsAStreamWithoutTheSourceThatItNeeds)
     TestReports reports;
     IMediaRef media;
     MediaFactory::CreateFileMedia(MakeObject<SoundForPictures>(), {}, {}, FrameRate(), false, false, -1, 0, media);
-    EXPECT_THAT(reports.Take(), testing::ElementsAre(testing::HasSubstr("IMediaInfo::GetStreamSource must answer")));
+    EXPECT_THAT(reports.Take(), testing::ElementsAre(testing::HasSubstr("IMediaInfo::GetStreamSource")));
 }
 
 TEST(MediaFactory, MakesFilesAndGenerators)
