@@ -184,7 +184,7 @@ Result AudioStream::CreateRenderer(const SN::IAudioRenderContextRef& inContext, 
             : SN::SonariumFactory::CreateSilentRenderer(mChannels.mLayout, outRenderer);
     if (!ResultSucceeded(result) || inContext->GetMode() <= 3 || media->IsOffline()) return result;
     const SN::IAudioSourceFileRef file(mAudioSource);
-    if (file && !file->IsValid(/*inCheckDisk=*/false) && ResultSucceeded(file->GetStatus()))
+    if (file && !file->IsValid(/*inCheckDisk=*/true) && ResultSucceeded(file->GetStatus()))
         file->Build({}, inContext->GetName());
     return result;
 }
@@ -260,7 +260,7 @@ void AudioStream::TakeRefreshedSource()
     const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     SetWaveform(mAudioSource ? mAudioSource->GetWaveform() : SN::IAudioWaveformRef());
     const SN::IAudioSourceFileRef file(mAudioSource);
-    if (file && !file->IsValid(/*inCheckDisk=*/false) && !mRemovedFromProject) file->StartConforming();
+    if (file && !file->IsValid(/*inCheckDisk=*/true) && !mRemovedFromProject) file->StartConforming();
 }
 
 Result AudioStream::DeleteFile(const UTF16String& inFilePath)
