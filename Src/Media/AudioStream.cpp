@@ -194,7 +194,7 @@ void AudioStream::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
     const IMediaRef media = GetMedia();
     QELCORE_ASSERT(media != NULL, "How did we get into this situation with no media here?");
     if (!media) return;
-    const bool isOnline = media->GetMediaInfoStatus(/*inRequestRelink=*/true) == kMediaInfo_Online;
+    const bool isOnline = media->GetMediaInfoStatus(/*inRequestRelink=*/false) == kMediaInfo_Online;
     AudioHashAccumulator own;
     own.AddValue(static_cast<UInt8>(isOnline ? 0 : 1));
     if (isOnline) {

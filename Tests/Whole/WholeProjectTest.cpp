@@ -114,6 +114,30 @@ TEST_P(WholeProjectTest, SavedOpenedAndSavedAgainItIsTheSameText)
     if (const char* const path = std::getenv("CORVEL_KEEP_DOCUMENT")) std::ofstream(path) << mHost.ToKeptDocument(text);
 }
 
+TEST_P(WholeProjectTest, AFilmThatIsAskedForAfterALoadIsLookedUpBeforeTheOthers)
+{
+    const std::string text = BuildDocument();
+    std::vector<UTF16String> asked;
+    const InterfaceRef<TestMediaInfoProvider> importer(GetMediaInfoProvider());
+    importer->mOnFind = [&](MediaDescription& inFilm) { asked.push_back(inFilm.mFilePath); };
+    const auto open = [&](const UTF16String& inFilmOnScreen) {
+        asked.clear();
+        PauseMediaInfoRelinking(); // as if the disk were slow
+        IProjectRef project = Read(text);
+        project->PostProcessLoad(mHost.MakeLoadSupport(project), {});
+        for (const INodePrivateRef& node : CollectNodes(project))
+            if (const IMediaRef media(node); media && media->GetFilePath() == inFilmOnScreen)
+                media->GetMediaInfoStatus(/*inRequestRelink=*/true);
+        ResumeMediaInfoRelinking();
+        Settle(project);
+        ExpectNothingLeft(project);
+    };
+    open({});
+    const UTF16String last = asked.back();
+    open(last);
+    EXPECT_EQ(asked.front(), last);
+}
+
 TEST_P(WholeProjectTest, SavedBeforeItsMediaAreOnlineItKeepsWhatWasRendered)
 {
     IProjectRef project = Complete(Read(BuildDocument()));
