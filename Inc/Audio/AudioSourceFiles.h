@@ -44,6 +44,8 @@ public:
 
     /// A file that has to be made is not built yet. Empty when it can't be made.
     SN::IAudioSourceFileRef GetOrCreateSource(const RenderedSound& inSound) const;
+    /// The same for one who renders it. A lost file is replaced only then: its disk may come back.
+    SN::IAudioSourceFileRef GetSourceToBuild(const RenderedSound& inSound) const;
 
     /// How many files Build would render.
     UInt32 CountToBuild(const RenderedSounds& inSounds) const;
@@ -89,7 +91,8 @@ public:
     static Result CopyFile(const SN::IAudioSourceFileRef& ioFile, const UTF16String& inFolder);
 
 private:
-    /// Of the complete file, or of the one that a document names and that could not be opened. Empty without either.
+    SN::IAudioSourceFileRef CreateSource(const RenderedSound& inSound) const;
+    /// Of the file that was built, or of the one that a document names and that could not be opened. Empty without either.
     UTF16String FindFilePath(const RenderedSound& inSound) const;
 
     ConstString mProjectKey;
@@ -99,8 +102,11 @@ private:
 /// inAbort may be empty.
 bool IsAborted(const ZB::IAbortRef& inAbort);
 
-/// Whether there is a file, and it is built. The disk is not asked.
+/// Whether there is a file, and it can be played. It looks at the disk: somebody may have deleted the file.
 bool IsComplete(const SN::IAudioSourceFileRef& inFile);
+
+/// Whether the file was built, and is gone or damaged now.
+bool IsLost(const SN::IAudioSourceFileRef& inFile);
 
 namespace AudioSourceUtilities {
 

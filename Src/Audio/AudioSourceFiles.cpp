@@ -56,7 +56,12 @@ private:
 
 }
 
-bool IsComplete(const SN::IAudioSourceFileRef& inFile) { return inFile && inFile->IsValid(/*inCheckDisk=*/false); }
+bool IsComplete(const SN::IAudioSourceFileRef& inFile) { return inFile && inFile->IsValid(/*inCheckDisk=*/true); }
+
+bool IsLost(const SN::IAudioSourceFileRef& inFile)
+{
+    return inFile && inFile->IsValid(/*inCheckDisk=*/false) && !inFile->IsValid(/*inCheckDisk=*/true);
+}
 
 bool IsAborted(const ZB::IAbortRef& inAbort) { return inAbort && inAbort->IsAborted(); }
 
@@ -85,12 +90,20 @@ SN::IAudioSourceFileRef AudioSourceFiles::GetOrCreateSource(const RenderedSound&
 {
     const IAudioRenderableRef& inAudioGenerator = inSound.mRenderable;
     QELCORE_REQUIRE(inAudioGenerator != NULL);
-    const AudioSourceCacheItem cacheItem(inSound.mPreviewID, mProjectKey);
-    SN::IAudioSourceFileRef previewFile = cacheItem.FindInCache();
-    if (previewFile || !mSourceFactory) return previewFile;
+    const SN::IAudioSourceFileRef previewFile = FindSource(inSound);
+    return previewFile || !mSourceFactory ? previewFile : CreateSource(inSound);
+}
 
-    previewFile = mSourceFactory->CreateSource(inAudioGenerator, inSound.mSourceDuration, inSound.mSourceStart,
-                                               inSound.mFrameRate, inSound.mPreviewID);
+SN::IAudioSourceFileRef AudioSourceFiles::GetSourceToBuild(const RenderedSound& inSound) const
+{
+    const SN::IAudioSourceFileRef previewFile = GetOrCreateSource(inSound);
+    return IsLost(previewFile) && mSourceFactory ? CreateSource(inSound) : previewFile;
+}
+
+SN::IAudioSourceFileRef AudioSourceFiles::CreateSource(const RenderedSound& inSound) const
+{
+    const SN::IAudioSourceFileRef previewFile = mSourceFactory->CreateSource(
+        inSound.mRenderable, inSound.mSourceDuration, inSound.mSourceStart, inSound.mFrameRate, inSound.mPreviewID);
     QELCORE_ASSERT(previewFile != NULL, "The host's source factory has made no file.");
     if (!previewFile) return {};
     if (IsComplete(previewFile)) OwnFiles::Accept(previewFile->GetFilePath());
@@ -100,12 +113,13 @@ SN::IAudioSourceFileRef AudioSourceFiles::GetOrCreateSource(const RenderedSound&
     // Meanwhile another player, or one who renders, may have made the file that all go on with.
     static std::mutex sLock;
     const std::lock_guard lock(sLock);
-    if (const SN::IAudioSourceFileRef first = cacheItem.FindInCache()) return first;
+    const AudioSourceCacheItem cacheItem(inSound.mPreviewID, mProjectKey);
+    if (const SN::IAudioSourceFileRef first = cacheItem.FindInCache(); first && !IsLost(first)) return first;
     if (!isMade) return previewFile; // it would stand in the way of the next attempt
     // First, so that the cache can share it. Until then another project that closes may have let go of it.
     OwnFiles::DeleteWithProject(mProjectKey, previewFile->GetFilePath(), IFileOwnerRef(previewFile));
     if (OwnFiles::IsBeingDeleted(previewFile->GetFilePath())) return {};
-    if (IsComplete(previewFile) && !previewFile->IsValid(/*inCheckDisk=*/true)) return {};
+    if (IsLost(previewFile)) return {};
     cacheItem.AddToCache(previewFile);
     return previewFile;
 }
@@ -122,7 +136,7 @@ bool AudioSourceFiles::Build(const RenderedSound& inSound, const ZB::IAbortRef& 
 {
     if (IsAborted(inAbort)) return false;
     // A file that fails stays incomplete and says why in its status.
-    const SN::IAudioSourceFileRef file = GetOrCreateSource(inSound);
+    const SN::IAudioSourceFileRef file = GetSourceToBuild(inSound);
     if (file && !IsComplete(file)) file->Build(inAbort, {});
     return !IsAborted(inAbort);
 }
@@ -137,7 +151,8 @@ UInt64 AudioSourceFiles::GetSize(const RenderedSounds& inSounds) const
 
 UTF16String AudioSourceFiles::FindFilePath(const RenderedSound& inSound) const
 {
-    if (const SN::IAudioSourceFileRef file = FindCompleteSource(inSound)) return file->GetFilePath();
+    const SN::IAudioSourceFileRef file = FindSource(inSound);
+    if (file && file->IsValid(/*inCheckDisk=*/false)) return file->GetFilePath();
     const AudioSourceItemRef record = AudioSourceCacheItem(inSound.mPreviewID, mProjectKey).FindRecord();
     return record ? record->GetFilePath() : UTF16String();
 }
@@ -149,7 +164,7 @@ void AudioSourceFiles::KeepFiles(const RenderedSounds& inSounds, const PreProces
         if (path.empty()) continue;
         KeepFile(inContext, path); // the file need not know that the library means to delete it
         if (inContext.mDeletionTag == 0) AudioSourceCacheItem(sound.mPreviewID, inContext.mKey).FindInCache();
-        else if (const SN::IAudioSourceFileRef file = FindCompleteSource(sound))
+        else if (const SN::IAudioSourceFileRef file = FindSource(sound))
             file->NotifyProjectSave(inContext.mKey, inContext.mDeletionTag);
     }
 }

@@ -25,19 +25,22 @@ public:
     UInt32 GetNumberOfSourceFilesToBuild(UInt32 inMode, const SequenceSourceMap& inSources,
                                          CountedSourceFileMap& ioCounted) override
     {
-        return IsComplete() ? 0 : 1;
+        return IsComplete(mFile) ? 0 : 1;
     }
 
     void BuildSourceFiles(UInt32 inMode, const SequenceSourceMap& inSources, const ZB::IAbortRef& inAbort) override
     {
-        if (!IsComplete()) mFile->Build(inAbort, {});
+        if (!IsComplete(mFile)) mFile->Build(inAbort, {});
     }
 
-    UInt64 GetSourceFileSize(SequenceSourceMap& ioSources) override { return IsComplete() ? mFile->GetTotal() : 0; }
+    UInt64 GetSourceFileSize(SequenceSourceMap& ioSources) override
+    {
+        return IsComplete(mFile) ? mFile->GetTotal() : 0;
+    }
 
     Result CopySourceFiles(SequenceSourceMap& ioSources, const UTF16String& inFolder) override
     {
-        return IsComplete() ? AudioSourceFiles::CopyFile(mFile, inFolder) : kResult_Success;
+        return IsComplete(mFile) ? AudioSourceFiles::CopyFile(mFile, inFolder) : kResult_Success;
     }
 
     Result CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer) override
@@ -50,8 +53,6 @@ public:
     }
 
 private:
-    bool IsComplete() const { return mFile->IsValid(/*inCheckDisk=*/false); }
-
     const SN::IAudioSourceFileRef mFile;
     const SN::IAudioSourceRef mSource;
     const TickTime mOffset;

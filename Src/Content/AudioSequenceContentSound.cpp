@@ -64,7 +64,7 @@ void AudioSequenceContent::BuildMixFile(const ZB::IAbortRef& inAbort)
 {
     SN::IAudioSourceFileRef file;
     try {
-        file = GetSourceFiles().GetOrCreateSource(GetMixSound());
+        file = GetSourceFiles().GetSourceToBuild(GetMixSound());
     } catch (...) {
         // The host's factory has failed: the sequence is mixed live.
     }

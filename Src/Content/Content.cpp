@@ -214,8 +214,7 @@ void Content::PrepareSave(PreProcessContext& ioContext)
 void Content::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
-    // Without a proxy it asks nothing: a film that is asked for is looked up before the others.
-    if (mProxy.mMedia && IsOutdated(mProxy)) mProxy.mMedia.Set({});
+    if (IsOutdated(mProxy)) mProxy.mMedia.Set({});
     else if (mProxy.mMedia) {
         ReserveMore(mFormerProxies);
         mProxy.mSourcePath = GetMediaPath();

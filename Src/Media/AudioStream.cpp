@@ -184,7 +184,7 @@ Result AudioStream::CreateRenderer(const SN::IAudioRenderContextRef& inContext, 
             : SN::SonariumFactory::CreateSilentRenderer(mChannels.mLayout, outRenderer);
     if (!ResultSucceeded(result) || inContext->GetMode() <= 3 || media->IsOffline()) return result;
     const SN::IAudioSourceFileRef file(mAudioSource);
-    if (file && !file->IsValid(/*inCheckDisk=*/false) && ResultSucceeded(file->GetStatus()))
+    if (file && !file->IsValid(/*inCheckDisk=*/true) && ResultSucceeded(file->GetStatus()))
         file->Build({}, inContext->GetName());
     return result;
 }
@@ -194,7 +194,7 @@ void AudioStream::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
     const IMediaRef media = GetMedia();
     QELCORE_ASSERT(media != NULL, "How did we get into this situation with no media here?");
     if (!media) return;
-    const bool isOnline = media->GetMediaInfoStatus(/*inRequestRelink=*/true) == kMediaInfo_Online;
+    const bool isOnline = media->GetMediaInfoStatus(/*inRequestRelink=*/false) == kMediaInfo_Online;
     AudioHashAccumulator own;
     own.AddValue(static_cast<UInt8>(isOnline ? 0 : 1));
     if (isOnline) {
@@ -260,7 +260,7 @@ void AudioStream::TakeRefreshedSource()
     const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     SetWaveform(mAudioSource ? mAudioSource->GetWaveform() : SN::IAudioWaveformRef());
     const SN::IAudioSourceFileRef file(mAudioSource);
-    if (file && !file->IsValid(/*inCheckDisk=*/false) && !mRemovedFromProject) file->StartConforming();
+    if (file && !file->IsValid(/*inCheckDisk=*/true) && !mRemovedFromProject) file->StartConforming();
 }
 
 Result AudioStream::DeleteFile(const UTF16String& inFilePath)

@@ -282,8 +282,9 @@ bool Media::IsOwnerOf(const UTF16String& inFilePath) const
 
 BinaryData Media::GetModificationState()
 {
+    // It requests no look-up: a load asks all films, and one that is on the screen would come after them.
     const IMediaInfoRef mediaInfo =
-        GetMediaInfoStatus(/*inRequestRelink=*/true) == kMediaInfo_Online ? GetMediaInfo() : IMediaInfoRef();
+        GetMediaInfoStatus(/*inRequestRelink=*/false) == kMediaInfo_Online ? GetMediaInfo() : IMediaInfoRef();
     return mediaInfo ? mediaInfo->GetModificationState() : mModificationState;
 }
 

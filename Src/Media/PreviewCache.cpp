@@ -1,4 +1,4 @@
-#include <Audio/AudioSourceItem.h>
+#include <Audio/AudioSourceFiles.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/FileCache/IFileCache.h>
 #include <CV/Media/IPreviewCache.h>
@@ -73,7 +73,7 @@ static bool IsUsable(const UlvoUnknownRef& inFile)
 {
     if (IsRecord(inFile)) return false;
     const SN::IAudioSourceFileRef sourceFile(inFile);
-    return !sourceFile || sourceFile->IsValid(/*inCheckDisk=*/false);
+    return !sourceFile || IsComplete(sourceFile);
 }
 
 SInt32 PreviewCache::GetPreviewFileCount()
@@ -90,11 +90,13 @@ SInt32 PreviewCache::GetPreviewFileCount()
 void PreviewCache::AddPreviewFile(const UTF16String& inKey1, const UTF16String& inKey2, const ConstString& inContext,
                                   const UlvoUnknownRef& inFile)
 {
-    PreviewFile added{inFile, ProjectKeys(GetPath(inFile), inContext)}; // then the record, released without the lock
+    PreviewFile added{inFile, ProjectKeys(GetPath(inFile), inContext)}; // then the former, released without the lock
+    const UlvoUnknownRef former = FindPreviewFile(inKey1, inKey2, inContext);
+    const bool givesWay = IsRecord(former) || IsLost(SN::IAudioSourceFileRef(former));
     Ulvo::CriticalSectionLock lock(mLock);
     const auto [file, isNew] = mGroups[inKey1].try_emplace(inKey2, added);
-    const bool success = isNew || IsRecord(file->second.mFile);
-    if (success && !isNew) { // those who had the record play the file from now on
+    const bool success = isNew || (givesWay && file->second.mFile == former);
+    if (success && !isNew) { // those who had the former play the file from now on
         added.mContexts.Add(file->second.mContexts);
         std::swap(file->second, added);
     }

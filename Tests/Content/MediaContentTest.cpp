@@ -551,28 +551,6 @@ TEST_F(MediaContentTest, ADeadProxyMakesRoomForTheNextOne)
     EXPECT_FALSE(pool->FindProxyMedia(content));
 }
 
-TEST_F(MediaContentTest, AFilmThatIsAskedForAfterALoadIsLookedUpBeforeTheOthers)
-{
-    PauseMediaInfoRelinking();
-    std::vector<MediaRef> films;
-    for (const UTF16String path : {u"/first.mov", u"/second.mov"}) {
-        films.push_back(AddFilm(path));
-        films.back()->MarkMediaInfoStale(); // as a load leaves it
-        ProjectLoadPostProcessContext loading({}, {});
-        IProjectPassesRef(AddContent(kMediaType_Video, films.back()))
-            ->PostProcessLoad(MakeObject<TestLoadSupport>(kProjectLoadType_Open), loading);
-    }
-    std::vector<UTF16String> asked;
-    mProject->mProvider->mOnFind = [&](MediaDescription& inFilm) { asked.push_back(inFilm.mFilePath); };
-    films[1]->GetMediaInfoStatus(/*inRequestRelink=*/true);
-    ResumeMediaInfoRelinking();
-    for (const MediaRef& film : films)
-        EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil(
-            [&] { return film->GetMediaInfoStatus(/*inRequestRelink=*/false) != kMediaInfo_Pending; }));
-    ASSERT_EQ(asked.size(), 2u);
-    EXPECT_EQ(asked[0], u"/second.mov");
-}
-
 TEST_F(MediaContentTest, ASaveKeepsTheProxyFileAndALoadTheProxyThatFits)
 {
     const UTF16String path = mFolder.Write("proxy.mov", "pictures");

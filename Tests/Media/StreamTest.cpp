@@ -359,21 +359,29 @@ TEST_F(StreamTest, ColorProfilesComeFromTheSourceOrTheUser)
     mRoot->RemoveChild(media);
 }
 
-TEST_F(StreamTest, IncompleteSoundIsConformed)
+TEST_F(StreamTest, SoundThatIsIncompleteOrLostIsConformed)
 {
-    const auto source = MakeObject<TestAudioSource>(480000);
-    const MediaRef media = Media::CreateFromMediaInfo(TestMediaInfo::Create(u"/film.wav", {}, {source}), {}, {}, {});
-    const InterfaceRef<AudioStream> stream(media->GetStream(kMediaType_Audio));
-    source->mIsConformed = false;
-    std::set<SInt32> shared;
-    stream->SetRemovedFromProject(true);
-    stream->RefreshFile(u"/film.wav", shared, {}, {});
-    EXPECT_FALSE(source->mIsConforming);
-    stream->SetRemovedFromProject(false);
-    std::thread([&] { stream->RefreshFile(u"/film.wav", shared, {}, {}); }).join(); // as the file cache does
-    EXPECT_FALSE(source->mIsConforming);
-    qelcore::threads::PumpMainThread();
-    EXPECT_TRUE(source->mIsConforming);
-    stream->DetachAudioSource();
-    EXPECT_FALSE(source->mIsConforming);
+    struct LostSound : TestAudioSource {
+        using TestAudioSource::TestAudioSource;
+        bool IsValid(bool inCheckDisk) const override { return !inCheckDisk; }
+    };
+    const auto incomplete = MakeObject<TestAudioSource>(480000);
+    incomplete->mIsConformed = false;
+    const InterfaceRef<TestAudioSource> lost(MakeObject<LostSound>(480000));
+    for (const auto& source : {incomplete, lost}) {
+        const MediaRef media =
+            Media::CreateFromMediaInfo(TestMediaInfo::Create(u"/film.wav", {}, {source}), {}, {}, {});
+        const InterfaceRef<AudioStream> stream(media->GetStream(kMediaType_Audio));
+        std::set<SInt32> shared;
+        stream->SetRemovedFromProject(true);
+        stream->RefreshFile(u"/film.wav", shared, {}, {});
+        EXPECT_FALSE(source->mIsConforming);
+        stream->SetRemovedFromProject(false);
+        std::thread([&] { stream->RefreshFile(u"/film.wav", shared, {}, {}); }).join(); // as the file cache does
+        EXPECT_FALSE(source->mIsConforming);
+        qelcore::threads::PumpMainThread();
+        EXPECT_TRUE(source->mIsConforming);
+        stream->DetachAudioSource();
+        EXPECT_FALSE(source->mIsConforming);
+    }
 }

@@ -149,6 +149,21 @@ TEST_F(RenderedFilesTest, LockedTracksAreHeardFromFilesOnceTheseAreComplete)
     EXPECT_EQ(GetTracksFromFiles(), "");
 }
 
+TEST_F(RenderedFilesTest, ClipsAndTracksWhoseFilesWereDeletedAreRenderedAgain)
+{
+    Do(mItem->GetClip()->CreateSetPlayBackwardsAction(true));
+    Lock(mTrack);
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_TRUE(mTrack->NeedToBuildSourceFiles(mItem));
+        EXPECT_EQ(GetTracksFromFiles(), "");
+        EXPECT_EQ(CountToBuild(), 2u);
+        Build();
+        EXPECT_FALSE(mTrack->NeedToBuildSourceFiles(mItem));
+        EXPECT_EQ(GetTracksFromFiles(), "A0");
+        for (const auto& file : mHost.mFiles) Ulvo::File::Delete(file->GetFilePath());
+    }
+}
+
 TEST_F(RenderedFilesTest, TheFileOfASubmixHasTheChannelsThatItPutsOut)
 {
     const auto surround = AddSubMix(ZB::Make51ChannelLabels());

@@ -336,6 +336,42 @@ TEST_F(SequenceContentTest, ItsRenderedFileIsOpenedAgainOrCopiedOnceForAllUses)
     }
 }
 
+TEST_F(SequenceContentTest, ItsSceneIsHeardWhileItsRenderedFileIsLostAndIsRenderedAgain)
+{
+    using std::filesystem::path;
+    const std::pair<const char*, std::function<void(const path&)>> losses[] = {
+        {"deleted", [](const path& inFile) { std::filesystem::remove(inFile); }},
+        {"emptied", [](const path& inFile) { std::ofstream{inFile}; }},
+        {"damaged", [](const path& inFile) { std::ofstream(inFile) << "no sound"; }}};
+    BuildFiles();
+    const std::string text = Save(mProject);
+    mCache->RemoveContext(INodePrivateRef(Impl(mInner))->GetProjectKey());
+    const IProjectRef project = Open(text, Road::kFast, kProjectLoadType_Open, mHost);
+    const ISequenceRef film = project->FindSequence(2);
+    const SequenceContentRef sound = GetContent(film, "A0");
+    const auto countFiles = [&] {
+        CountedSourceFileMap counted;
+        return GetMix(film)->GetNumberOfSourceFilesToBuild(kSourceFiles_All, Collect(film), counted);
+    };
+    const TestFolder elsewhere;
+    for (const auto& [name, lose] : losses) {
+        ASSERT_TRUE(PlaysFile(sound)) << name;
+        const path file = Ulvo::PathUtils::ToNativePath(mHost->mFiles.back()->GetFilePath()),
+                   copy = path(elsewhere.GetNative()) / "copy.wav";
+        std::filesystem::copy_file(file, copy, std::filesystem::copy_options::overwrite_existing);
+        lose(file);
+        EXPECT_FALSE(PlaysFile(sound)) << name;
+        EXPECT_EQ(countFiles(), 1u) << name;
+        EXPECT_NE(Save(project).find(file.filename()), std::string::npos) << name;
+        std::filesystem::copy_file(copy, file, std::filesystem::copy_options::overwrite_existing);
+        EXPECT_TRUE(PlaysFile(sound)) << name; // its disk was away for a moment
+        lose(file);
+        GetMix(film)->BuildSourceFiles(kSourceFiles_All, Collect(film), {});
+        EXPECT_EQ(countFiles(), 0u) << name;
+    }
+    EXPECT_TRUE(PlaysFile(sound));
+}
+
 TEST_F(SequenceContentTest, AContentWithoutItsSequenceOrItsDurationStillAnswers)
 {
     const std::string text = Save(mProject);

@@ -136,6 +136,30 @@ TEST(AudioFile, IsSilentWhereItWasCutShort)
     std::filesystem::remove(folder.GetPath("ramp.wav"));
 }
 
+TEST(AudioFile, IsHeardAgainOnceItIsBackOrBuiltAnew)
+{
+    const TestFolder folder;
+    const Ulvo::UTF16String path = folder.GetPath("ramp.wav"), copy = folder.GetPath("copy.wav");
+    const auto file = MakeTestAudioFile(path, 1, 10000, GetRamp);
+    ASSERT_EQ(file->Build({}, {}), 0);
+    std::filesystem::copy_file(path, copy);
+    AudioBuffer buffer;
+    buffer.Init(1, 10);
+    const auto read = [&] {
+        file->ReadAudioData(6000, buffer);
+        return buffer.GetChannel(0)[5];
+    };
+    for (const bool isBack : {true, false}) {
+        EXPECT_EQ(read(), GetRamp(0, 6005));
+        std::filesystem::resize_file(path, 0); // while it is open
+        EXPECT_EQ(read(), 0);
+        if (isBack) std::filesystem::rename(copy, path);
+        else EXPECT_EQ(file->Build({}, {}), 0);
+        EXPECT_TRUE(file->IsValid(true));
+    }
+    EXPECT_EQ(read(), GetRamp(0, 6005));
+}
+
 TEST(AudioFile, ManyAreReadWithFewOpenFiles)
 {
     const TestFolder folder;

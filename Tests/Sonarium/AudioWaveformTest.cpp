@@ -114,6 +114,9 @@ TEST(AudioWaveform, LongRangesComeFromASummary)
     const IAudioWaveformGeneratorRef waveform(file->GetWaveform());
     const double seconds = file->GetDuration(1).ToSeconds();
     EXPECT_EQ(Generate(waveform, 0, seconds, 4, true)->GetFilledPointCount(), 0u);
+    std::filesystem::rename(folder.GetPath("wave.wav"), folder.GetPath("away.wav"));
+    EXPECT_EQ(GetPoints(Generate(waveform, 0, seconds, 4), 0), Points(4, {0, 0}));
+    std::filesystem::rename(folder.GetPath("away.wav"), folder.GetPath("wave.wav"));
     const Points points{{8192, 8192}, {8192, 8192}, {-32767, 8192}, {8192, 8192}};
     EXPECT_EQ(GetPoints(Generate(waveform, 0, seconds, 4), 0), points);
     const auto again = Generate(IAudioWaveformGeneratorRef(file->GetWaveform()), -seconds, 2 * seconds, 12, true);

@@ -241,6 +241,9 @@ private:
     void AddLinks()
     {
         const IMasterClipRef film = Import("storm.mov");
+        IMasterClip::ClipChannelGroups groups;
+        film->GetAudioClipChannelGroups(groups);
+        Do(film->CreateSetAudioClipChannelGroupsAction(groups, kDefaultChannelMapID_UseFile, {}));
         Place(mFilm, film, 16);
         film->UpdateClipsFromMedia({mHost.Import("voice.wav")}, qelmediatypes::kTimeDisplay_25Timecode, kFrameRate,
                                    FrameRate(kTestSampleRate), /*inAlignByTimecode=*/false);

@@ -1,6 +1,8 @@
 #include "TestWholeProject.h"
 #include <Core/OneOwner.h>
 #include <fstream>
+#include <map>
+#include <numeric>
 #include <qelcore/TestReports.h>
 #include <regex>
 
@@ -40,6 +42,31 @@ std::string ShareFirst(std::string inText, const std::string& inKey, const std::
         inText.replace(start, number.size(), first);
     }
     return inText;
+}
+
+/// The keys that an object has in two of its sections, behind its class. Other readers don't know the sections, and take
+/// one value for the other.
+std::set<std::string> FindRepeatedKeys(const std::string& inText)
+{
+    static const std::regex sTag("<(/?)(\\w+)[^>]*?(/?)>");
+    std::set<std::string> repeated;
+    std::vector<std::string> path;               // the document, the object, its sections and the value
+    std::map<std::string, std::string> sections; // by key
+    bool isValue = false;
+    for (std::sregex_iterator tag(inText.begin(), inText.end(), sTag), end; tag != end; ++tag) {
+        const bool isStart = (*tag)[1].length() == 0, isEnd = !isStart || (*tag)[3].length() != 0;
+        if (isStart) path.push_back((*tag)[2]);
+        isValue = isStart || isValue;
+        if (!isEnd) continue;
+        const std::string key = path.back();
+        path.pop_back();
+        if (path.size() == 1) sections.clear();
+        const std::string section = std::accumulate(path.begin(), path.end(), std::string());
+        if (isValue && path.size() > 1 && sections.try_emplace(key, section).first->second != section)
+            repeated.insert(path[1] + ' ' + key);
+        isValue = false;
+    }
+    return repeated;
 }
 
 class WholeProjectTest : public testing::TestWithParam<Road> {
@@ -112,6 +139,46 @@ TEST_P(WholeProjectTest, SavedOpenedAndSavedAgainItIsTheSameText)
 
     // When the format changes, this makes one more document to keep beside the older ones.
     if (const char* const path = std::getenv("CORVEL_KEEP_DOCUMENT")) std::ofstream(path) << mHost.ToKeptDocument(text);
+}
+
+TEST_P(WholeProjectTest, NoNewSectionHasAKeyOfTheObjectAroundIt)
+{
+    const std::set<std::string> former = FindRepeatedKeys(ReadFile(mDocuments / "Whole.vqproj"));
+    for (const std::string& key : FindRepeatedKeys(BuildDocument())) EXPECT_TRUE(former.contains(key)) << key;
+}
+
+TEST_P(WholeProjectTest, AnOlderDocumentKeepsTheFormerChannelGroupsOfAFilm)
+{
+    const std::string text = BuildDocument();
+    const std::string older = std::regex_replace(text, std::regex("<FormerGroups "), "<AudioClipChannelGroups ");
+    ASSERT_TRUE(older != text);
+    IProjectRef project = Complete(Read(older));
+    EXPECT_TRUE(IsSame(Save(project), text));
+    ExpectNothingLeft(project);
+}
+
+TEST_P(WholeProjectTest, AFilmThatIsAskedForAfterALoadIsLookedUpBeforeTheOthers)
+{
+    const std::string text = BuildDocument();
+    std::vector<UTF16String> asked;
+    const InterfaceRef<TestMediaInfoProvider> importer(GetMediaInfoProvider());
+    importer->mOnFind = [&](MediaDescription& inFilm) { asked.push_back(inFilm.mFilePath); };
+    const auto open = [&](const UTF16String& inFilmOnScreen) {
+        asked.clear();
+        PauseMediaInfoRelinking(); // as if the disk were slow
+        IProjectRef project = Read(text);
+        project->PostProcessLoad(mHost.MakeLoadSupport(project), {});
+        for (const INodePrivateRef& node : CollectNodes(project))
+            if (const IMediaRef media(node); media && media->GetFilePath() == inFilmOnScreen)
+                media->GetMediaInfoStatus(/*inRequestRelink=*/true);
+        ResumeMediaInfoRelinking();
+        Settle(project);
+        ExpectNothingLeft(project);
+    };
+    open({});
+    const UTF16String last = asked.back();
+    open(last);
+    EXPECT_EQ(asked.front(), last);
 }
 
 TEST_P(WholeProjectTest, SavedBeforeItsMediaAreOnlineItKeepsWhatWasRendered)

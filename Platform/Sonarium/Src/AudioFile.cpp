@@ -91,9 +91,9 @@ struct AudioFile::Data {
     const AudioFileRenderer mRenderer;
     const std::shared_ptr<AudioFileSummary> mSummary = std::make_shared<AudioFileSummary>();
     std::atomic<Result> mStatus{0};
-    std::atomic<bool> mIsValid{false};
-    std::atomic<SInt64> mNumFrames{0}; // less than mInfo says once the end was found earlier
-    std::mutex mBuildLock;             // held through a build
+    std::atomic<Ulvo::UInt64> mSize{0}; // of the complete file, when it was built or opened
+    std::atomic<SInt64> mNumFrames{0};  // less than mInfo says once the end was found earlier
+    std::mutex mBuildLock;              // held through a build
 
     std::mutex mLock; // guards the path and the abort flag
     Ulvo::InterfaceRef<ConformingAbort> mConforming;
@@ -108,6 +108,13 @@ struct AudioFile::Data {
         const std::lock_guard lock(mLock);
         return mInfo.mFilePath;
     }
+    bool IsBuilt() const { return mSize != 0; }
+    void NoteBuilt(SInt64 inNumFrames)
+    {
+        mNumFrames = inNumFrames;
+        mSize = Ulvo::File::SizeOnDisk(GetPath());
+    }
+    Result GetFailure() const { return Ulvo::ResultSucceeded(mStatus) ? Ulvo::kResult_FileNotFound : mStatus.load(); }
     Result Render(const ZB::IAbortRef& inAbort);
     // False: the file ends before.
     bool Read(SInt64 inFrame, AudioBuffer& outBuffer, UInt32 inOffset, UInt32 inNumFrames);
@@ -180,8 +187,7 @@ AudioFile::AudioFile(const UTF16String& inFilePath) : mData(new Data({inFilePath
                                        : ZB::AudioChannelLayout(static_cast<std::size_t>(info.channels));
     mData->mInfo.mFrameRate = FrameRate(double(info.samplerate));
     mData->mInfo.mDuration = TickTime(info.frames, mData->mInfo.mFrameRate);
-    mData->mNumFrames = info.frames;
-    mData->mIsValid = true;
+    mData->NoteBuilt(info.frames);
 }
 
 AudioFile::AudioFile(const AudioFileInfo& inInfo, AudioFileRenderer inRenderer)
@@ -203,7 +209,7 @@ void AudioFile::ReadAudioData(SInt64 inStartFrame, AudioBuffer& outBuffer)
 {
     outBuffer.FillWithSilence();
     const SInt64 size = outBuffer.GetBufferSize(), end = mData->mInfo.mDuration.ToFrame64(mData->mInfo.mFrameRate);
-    if (!mData->mIsValid || inStartFrame >= end || inStartFrame <= -size) return;
+    if (!mData->IsBuilt() || inStartFrame >= end || inStartFrame <= -size) return;
 
     const std::lock_guard lock(mData->mReadLock);
     if (!mData->mFile) {
@@ -222,36 +228,36 @@ void AudioFile::ReadAudioData(SInt64 inStartFrame, AudioBuffer& outBuffer)
         frame += count;
     }
     outBuffer.SetNotSilent();
-    if (sNumOpenFiles > kMaxKeptFiles) mData->mFile.reset();
+    // What is missing may be there again for the next read, as when a disk comes back.
+    if (!isComplete || sNumOpenFiles > kMaxKeptFiles) mData->mFile.reset();
 }
 
 bool AudioFile::IsValid(bool inCheckDisk) const
 {
-    return mData->mIsValid && (!inCheckDisk || Ulvo::PathUtils::ExistsOnDisk(mData->GetPath()));
+    return mData->IsBuilt() && (!inCheckDisk || Ulvo::File::SizeOnDisk(mData->GetPath()) == mData->mSize);
 }
 
 Result AudioFile::Build(ZB::IAbortRef inAbort, const Ulvo::ImmutableString& inName)
 {
     const std::lock_guard lock(mData->mBuildLock);
-    if (mData->mIsValid) return Ulvo::kResult_Success;
-    if (!mData->mRenderer) return mData->mStatus;
+    if (IsValid(/*inCheckDisk=*/true)) return Ulvo::kResult_Success;
+    if (!mData->mRenderer) return mData->GetFailure();
     const Result result = mData->Render(inAbort);
     if (result == kResult_Aborted) return result;
     mData->mStatus = result;
-    if (Ulvo::ResultSucceeded(result)) {
-        mData->mNumFrames = mData->mInfo.mDuration.ToFrame64(mData->mInfo.mFrameRate);
-        mData->mIsValid = true;
-    }
+    if (!Ulvo::ResultSucceeded(result)) return result;
+    mData->NoteBuilt(mData->mInfo.mDuration.ToFrame64(mData->mInfo.mFrameRate));
+    const std::lock_guard readLock(mData->mReadLock);
+    mData->mFile.reset(); // the one that was lost
     return result;
 }
 
-Ulvo::UInt64 AudioFile::GetTotal() const { return mData->mIsValid ? Ulvo::File::SizeOnDisk(mData->GetPath()) : 0; }
+Ulvo::UInt64 AudioFile::GetTotal() const { return mData->IsBuilt() ? Ulvo::File::SizeOnDisk(mData->GetPath()) : 0; }
 UTF16String AudioFile::GetFilePath() const { return mData->GetPath(); }
 
 Result AudioFile::MoveTo(const UTF16String& inUnused, const UTF16String& inNewPath)
 {
-    if (!mData->mIsValid)
-        return Ulvo::ResultSucceeded(mData->mStatus) ? Ulvo::kResult_FileNotFound : mData->mStatus.load();
+    if (!mData->IsBuilt()) return mData->GetFailure();
     Ulvo::ReplacementFile copy(inNewPath);
     if (const Result result = copy.Create(); !Ulvo::ResultSucceeded(result)) return result;
     std::error_code error;
@@ -273,7 +279,7 @@ Result AudioFile::GetStatus() const { return mData->mStatus; }
 
 void AudioFile::StartConforming()
 {
-    if (mData->mIsValid) return;
+    if (IsValid(/*inCheckDisk=*/true)) return;
     Ulvo::InterfaceRef<ConformingAbort> abort;
     {
         const std::lock_guard lock(mData->mLock); // all that was started since the last stop ends with the next one
@@ -291,7 +297,7 @@ void AudioFile::StopConforming()
 }
 
 void AudioFile::FinishConforming() {}
-TickTime AudioFile::GetConformedDuration() const { return mData->mIsValid ? mData->mInfo.mDuration : TickTime(); }
+TickTime AudioFile::GetConformedDuration() const { return mData->IsBuilt() ? mData->mInfo.mDuration : TickTime(); }
 void AudioFile::PrefetchAudio(const TickTime& inTime, UInt32 inNumFrames) {}
 TickTime AudioFile::GetDuration(double inRateFactor) const { return mData->mInfo.mDuration * inRateFactor; }
 Ulvo::SInt32 AudioFile::GetSourceKind() const { return 0; }

@@ -1,4 +1,5 @@
 #include "AudioFileWaveform.h"
+#include <UlvoFoundation/Path.h>
 #include <UlvoMessaging/Station.h>
 #include <algorithm>
 #include <cmath>
@@ -171,7 +172,7 @@ Ulvo::Result AudioFileWaveform::GenerateWaveform(const TickTime& inStart, const 
 void AudioFileSummary::Make(AudioFile& inFile)
 {
     const std::lock_guard lock(mLock);
-    if (mIsMade) return;
+    if (mIsMade || !Ulvo::PathUtils::ExistsOnDisk(inFile.GetFilePath())) return; // its disk may come back
     ExtremesReader reader(inFile, Ulvo::Limits<SInt64>::Max());
     std::vector<Points> channels(inFile.GetNumChannels());
     Points values;

@@ -271,7 +271,7 @@ bool AudioClipTrack::NeedToBuildSourceFiles(const ITrackItemRef& inItem)
     AudioHashAccumulator hash;
     clipTrackItem->AccumulateHash(hash, /*inForce=*/true); // as the next graph does: an effect may have turned its knob
     const SN::IAudioSourceFileRef file = GetSourceFiles().GetOrCreateSource(GetClipSound(clipTrackItem));
-    return file && !file->IsValid(/*inCheckDisk=*/false);
+    return file && !IsComplete(file);
 }
 
 void AudioClipTrack::CollectSequenceSources(SequenceSourceMap& ioSources)
