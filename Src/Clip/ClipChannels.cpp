@@ -88,13 +88,11 @@ static InterfaceRef<ClipChannelGroupVectorSerializer> GetStoredGroups(const Clip
     return found == kUsualGroups.end() ? make(inGroups) : *found;
 }
 
-void SerializeChannelGroups(StoredPart& ioPart, ClipChannelGroups& ioGroups, const char16_t* inOwnerClass,
-                            const char* inKey)
+void SerializeChannelGroups(StoredPart& ioPart, ClipChannelGroups& ioGroups, const char16_t* inOwnerClass)
 {
     InterfaceRef<ClipChannelGroupVectorSerializer> groups;
     if (ioPart.IsWriting()) groups = GetStoredGroups(ioGroups);
-    // Older documents have it for the former groups of a master clip too.
-    if (!ioPart.Object(inKey, groups)) ioPart.Object(kChannelGroupsKey, groups);
+    ioPart.Object("AudioClipChannelGroups", groups);
     if (ioPart.IsWriting()) return;
     if (!groups->mMissing.empty()) throw exIllegalData(inOwnerClass + (u" did not find " + groups->mMissing));
     ioGroups = groups->mRecord; // without them the document can't be read
@@ -288,7 +286,7 @@ void SerializeFormerGroupings(StoredPart& ioPart, std::vector<ClipChannelGroupin
     };
     const auto serialize = [&](StoredPart inItem, ClipChannelGrouping& ioGrouping) {
         SerializeSections(inItem.OptionalSection("Channels"), "Channel", ioGrouping.mMappings, serializeChannel);
-        SerializeChannelGroups(inItem, ioGrouping.mGroups, u"MasterClip", "FormerGroups");
+        SerializeChannelGroups(inItem, ioGrouping.mGroups, u"MasterClip");
         inItem.Value("FormerPreset", ioGrouping.mAudioPresetID, Guid());
         inItem.Value("FormerMapping", ioGrouping.mDefaultMappingID, Guid());
     };

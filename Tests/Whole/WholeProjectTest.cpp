@@ -147,16 +147,6 @@ TEST_P(WholeProjectTest, NoNewSectionHasAKeyOfTheObjectAroundIt)
     for (const std::string& key : FindRepeatedKeys(BuildDocument())) EXPECT_TRUE(former.contains(key)) << key;
 }
 
-TEST_P(WholeProjectTest, AnOlderDocumentKeepsTheFormerChannelGroupsOfAFilm)
-{
-    const std::string text = BuildDocument();
-    const std::string older = std::regex_replace(text, std::regex("<FormerGroups "), "<AudioClipChannelGroups ");
-    ASSERT_TRUE(older != text);
-    IProjectRef project = Complete(Read(older));
-    EXPECT_TRUE(IsSame(Save(project), text));
-    ExpectNothingLeft(project);
-}
-
 TEST_P(WholeProjectTest, AFilmThatIsAskedForAfterALoadIsLookedUpBeforeTheOthers)
 {
     const std::string text = BuildDocument();
