@@ -49,7 +49,7 @@ using TrackFlagList = std::vector<TrackFlags>;
 ///    or without length breaks a contract, and everything stays as it was.
 ///
 /// The drawings show a track before an edit, and below that after it. A clip has a letter, or the numbers of the frames
-/// that it plays; a gap is empty.
+/// that it plays; a gap is empty, and a transition has an x for each frame.
 ///
 /// Positive offsets go to later times. Times are rounded to the frames of inAlignToMediaType, or of the video once any
 /// is involved; kMediaType_Any leaves the times of audio alone. Items on locked tracks are passed over. An empty
