@@ -11,12 +11,14 @@ Timeline Build(const std::string& inRow)
 {
     std::string layout;
     for (std::size_t start = 0, end; (end = inRow.find('|', start + 1)) != std::string::npos; start = end) {
-        const char first = inRow[inRow.find_first_not_of(' ', start + 1)];
+        const char first = inRow[inRow.find_first_not_of(" x", start + 1)];
         if (first == '|') continue; // a gap
         const std::size_t inPoint = first >= 'A' ? 10 * (first - 'A' + 1) : first - '0';
         layout += std::to_string(start / 2) + "-" + std::to_string(end / 2) + "(" + std::to_string(inPoint) + "-" +
                   std::to_string(inPoint + (end - start) / 2) + ") ";
     }
+    if (const std::size_t transition = inRow.find('x'); transition != std::string::npos)
+        layout += "T" + std::to_string(transition / 2) + "-" + std::to_string(inRow.rfind('x') / 2 + 1);
     return Timeline(layout);
 }
 
@@ -61,6 +63,8 @@ TEST(Drawings, ShowWhatTheEditsDo)
         EDIT(t->CreateClipTrackShiftAction(kMediaType_Video, 0, TickTime(8.0), TickTime(12.0), TickTime(2.0))),
         EDIT(t->CreateSlipAndTrimTailAction(IClipTrackItemRef(t.GetClip("V0", 4)), TickTime(1.0), TickTime(-2.0))),
         EDIT(t.AddTransition(4, 2, 0.5f)),
+        EDIT(t->CreateTrimTransitionAction(ITransitionTrackItemRef(t.GetTransition("V0", 6)), kHead, TickTime(-1.0))),
+        EDIT(t->CreateSlideTransitionAction(ITransitionTrackItemRef(t.GetTransition("V0", 6)), TickTime(1.0))),
 #undef EDIT
     };
     std::ifstream header(std::filesystem::path(CORVEL_TEST_SOURCES) / "API/Inc/CV/Sequence/ISequenceEditor.h");

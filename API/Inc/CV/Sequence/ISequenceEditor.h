@@ -313,6 +313,8 @@ public:
                                          const TickTime& inOffset, bool inLimitToMedia = false,
                                          const Guid& inAlignToMediaType = kMediaType_Video,
                                          ITrackItemGroupRef* outFeedbackGroup = nullptr) = 0;
+    ///     |     A    x|x    B     |
+    ///     |     A  x x|x    B     |
     virtual IActionRef CreateTrimTransitionAction(const ITransitionTrackItemRef& inTransition,
                                                   SequenceTrimType inSideToTrim, const TickTime& inOffset,
                                                   const Guid& inAlignToMediaType = kMediaType_Video) = 0;
@@ -321,6 +323,8 @@ public:
                                           bool inLimitToMedia = false,
                                           const Guid& inAlignToMediaType = kMediaType_Video,
                                           ITrackItemGroupRef* outFeedbackGroup = nullptr) = 0;
+    ///     |     A    x|x    B     |
+    ///     |     A     |x x  B     |
     virtual IActionRef CreateSlideTransitionAction(const ITransitionTrackItemRef& inTransition,
                                                    const TickTime& inOffset,
                                                    const Guid& inAlignToMediaType = kMediaType_Video) = 0;
