@@ -58,7 +58,7 @@ void FilmMarkers::FinishReading(const MarkerFileReport& inReport)
     for (const RecordRef& record : records) {
         const Guid& firstID = firstIDs.emplace_back(mIDs->GetFirst(record->GetGUID()));
         versions.emplace(firstID, GetVersion(Find(firstID), record));
-        mIDs->Note(firstID, record);
+        mIDs->Note(record);
     }
     const bool tellsLosses = inReport.mMarkers && inReport.mMarkers->mHasProperty;
     for (const auto& [firstID, known] : mMarkers) {
@@ -106,7 +106,7 @@ void FilmMarkers::FinishWriting(const MarkerFileReport& inReport)
         MarkerVersion& now = versions.emplace(firstID, written).first->second;
         if (known) HearEdits(*known, now);
         before.emplace(firstID, known ? *known : MarkerVersion{written.mRecord});
-        mIDs->Note(firstID, written.mRecord);
+        mIDs->Note(written.mRecord);
     }
     Replace(firstIDs, std::move(versions));
     mBeforeWrite = std::move(before);

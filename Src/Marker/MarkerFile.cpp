@@ -10,12 +10,6 @@ namespace CV {
 using Record = qeltemporalxmp::Marker;
 using RecordRef = qeltemporalxmp::MarkerRef;
 
-MarkerWords GetSaid(const RecordRef& inRecord)
-{
-    const RecordRef said = qeltemporalxmp::AsInPacket(inRecord);
-    return {said->GetStartTime(), said->GetDuration(), said->GetName(), said->GetComment(), said->GetType()};
-}
-
 RecordRef WithID(const RecordRef& inRecord, const Record& inOther)
 {
     if (inRecord->GetGUID() == inOther.GetGUID()) return inRecord;

@@ -60,7 +60,7 @@ void MarkerFileLink::Serialize(StoredPart& ioPart)
     const bool isTold = mKnown.mTold && (!mKnown.mTold->mIsUnsure || state != Guid());
     const bool isRead = mKnown.mFilm && mKnown.mFilm->GetFile();
     const bool hasLeft = mKnown.mArrival == kNever || !mKnown.mFormerFilms.empty();
-    if (!mContent || !mMarkers.HasHadMarkers() || !(isTold || isRead || hasLeft)) return;
+    if (!mContent || !(isTold || isRead || hasLeft)) return;
     if (!mKnown.mTold || !mKnown.mTold->mIsUnsure) WriteUnwrittenMarkers(ioPart);
     WriteEditedMarkers(ioPart);
 }
@@ -96,10 +96,12 @@ RecordRef MarkerFileLink::GetInFilm(const Entry& inEntry) const
 
 void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
 {
-    StoredPart list = ioPart.Section(kUnwrittenMarkersKey);
+    StoredPart list;
+    if (mMarkers.GetMarkerCount({}) > 0) list = ioPart.Section(kUnwrittenMarkersKey); // else they are unsure
     for (const Entry* const entry : mMarkers.GetEntries()) {
         const RecordRef inFilm = GetInFilm(*entry);
         if (entry->IsInList() ? inFilm && *inFilm == entry->GetMarker()->GetRecord() : !inFilm) continue;
+        if (!list) list = ioPart.Section(kUnwrittenMarkersKey);
         StoredPart item = AddMarker(list, kUnwrittenMarkerKey, *entry);
         bool isForeign = !inFilm && IsForeign(GetVersion(*entry));
         if (isForeign) item.Value(kFromOtherFileKey, isForeign);
@@ -148,8 +150,7 @@ RecordRef MarkerFileLink::GetFirstRecord(const Marker& inMarker) const
         return told == mKnown.mTold->mFirstRecords.end() ? nullptr : told->second;
     }
     if (!mKnown.mFilm) return nullptr;
-    const MarkerIDs& ids = mKnown.mFilm->GetIDs();
-    const RecordRef first = FromFileTime(ids.GetFirstRecord(ids.GetFirst(inMarker.GetGUID())));
+    const RecordRef first = FromFileTime(mKnown.mFilm->GetIDs().GetFirstRecord(inMarker.GetGUID()));
     return first && *first != inMarker.GetRecord() ? first : nullptr;
 }
 
@@ -171,27 +172,22 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
 {
     mKnown.mArrival = NumberEdit();
     StoredPart unwritten = ioPart.OptionalSection(kUnwrittenMarkersKey);
-    mKnown.mTold->mIsUnsure = !unwritten;
-    std::vector<Entry*> entries = mMarkers.GetEntries();
-    std::ranges::sort(entries, {}, &Entry::GetPosition);
-    MarkerRecords::List records;
-    for (const Entry* const entry : entries) records.push_back(entry->GetMarker()->ShareRecord());
-    SeparateCopies(records);
-    for (std::size_t number = 0; number < entries.size(); ++number) {
-        Entry& entry = *entries[number];
-        entry.mInFilm = records[number];
-        entry.mPlacing = unwritten ? kOfFilm : kOfOldDocument; // so that no film takes it away
-        mMarkers.TakeRecord(entry, records[number], {entry.mPlacing});
+    mKnown.mTold->mIsUnsure = !unwritten && mMarkers.HasHadMarkers();
+    for (Entry* const entry : mMarkers.GetEntries()) {
+        entry->mInFilm = entry->GetMarker()->ShareRecord();
+        entry->mPlacing = unwritten ? kOfFilm : kOfOldDocument; // so that no film takes it away
+        Markers::SetEdits(*entry, {entry->mPlacing});
     }
     while (StoredPart item = unwritten.NextSection(kUnwrittenMarkerKey)) {
         Entry& entry = ReadMarker(item, kMarkerInFileKey);
         entry.mInFilm = ReadRecord(item, kMarkerInFileKey);
         bool isForeign = false;
         item.Value(kFromOtherFileKey, isForeign);
-        if (isForeign && !entry.mInFilm) {
+        // It may be edited before the lists meet, and clips of old documents have it under different IDs.
+        if (!entry.mInFilm)
             mKnown.mTold->mFirstRecords.emplace(entry.GetMarker()->GetGUID(), entry.GetMarker()->ShareRecord());
-            mMarkers.TakeRecord(entry, entry.GetMarker()->ShareRecord(), {});
-        } else NumberDifferences(entry);
+        if (isForeign && !entry.mInFilm) Markers::SetEdits(entry, {});
+        else NumberDifferences(entry);
     }
     StoredPart edited = ioPart.OptionalSection(kEditedMarkersKey);
     while (StoredPart item = edited.NextSection(kEditedMarkerKey)) ReadEditedMarker(item);
@@ -229,7 +225,7 @@ void MarkerFileLink::ReadEditedMarker(StoredPart& ioItem)
     MarkerEdits edits{entry.mInFilm ? kOfFilm : 0};
     for (std::size_t value = 0; value < kMarkerValueCount; ++value)
         if ((editedValues >> value & 1U) != 0) edits[value] = lastEdit;
-    mMarkers.TakeRecord(entry, marker->ShareRecord(), edits);
+    Markers::SetEdits(entry, edits);
     entry.mPlacing = lastEdit;
 }
 

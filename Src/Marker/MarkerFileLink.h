@@ -103,9 +103,10 @@ private:
     bool TakeOver(const std::vector<Entry*>& inEntries, const MarkerVersion& inOwn, const MarkerVersion& inMerged);
 
     void GoTo(const FilmMarkersRef& inFilm);
-    template <class Predicate> void ForgetEdits(const Predicate& inIsForgotten);
+    template <class Predicate>
+    static void ForgetEdits(const std::vector<Entry*>& inEntries, const Predicate& inIsForgotten);
+    Marker::RecordRef GetLastInFilm(const Entry& inEntry) const;
     void FindIDs(const FilmMarkers& inFilm);
-    void TakeID(Entry& ioEntry, const Guid& inMarkerID);
     void TellFormerFilm(FilmMarkers& ioFilm);
     void TellFilmOfDocument(FilmMarkers& ioFilm);
     void FindEditsOfOldDocument(const FilmMarkers& inFilm);
