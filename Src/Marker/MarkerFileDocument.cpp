@@ -145,12 +145,10 @@ void MarkerFileLink::WriteEditedMarkers(StoredPart& ioPart) const
 // Null if that is what it says now.
 RecordRef MarkerFileLink::GetFirstRecord(const Marker& inMarker) const
 {
-    if (mKnown.mTold) {
-        const auto told = mKnown.mTold->mFirstRecords.find(inMarker.GetGUID());
-        return told == mKnown.mTold->mFirstRecords.end() ? nullptr : told->second;
-    }
-    if (!mKnown.mFilm) return nullptr;
-    const RecordRef first = FromFileTime(mKnown.mFilm->GetIDs().GetFirstRecord(inMarker.GetGUID()));
+    RecordRef first;
+    if (mKnown.mFilm) first = FromFileTime(mKnown.mFilm->GetIDs().GetFirstRecord(inMarker.GetGUID()));
+    else if (mKnown.mTold && mKnown.mTold->mFirstRecords.contains(inMarker.GetGUID()))
+        first = mKnown.mTold->mFirstRecords.at(inMarker.GetGUID());
     return first && *first != inMarker.GetRecord() ? first : nullptr;
 }
 
