@@ -62,8 +62,7 @@ void FilmMarkers::FinishReading(const MarkerFileReport& inReport)
     }
     const bool tellsLosses = inReport.mMarkers && inReport.mMarkers->mHasProperty;
     for (const auto& [firstID, known] : mMarkers) {
-        const bool wasInFile = known.mIsThere && !known.mIsForeign;
-        if (!wasInFile || isInFile(known) || versions.contains(firstID)) continue; // else it may have a new ID
+        if (!known.IsInFile() || isInFile(known) || versions.contains(firstID)) continue; // else it may have a new ID
         firstIDs.push_back(firstID);
         MarkerVersion& lost = versions.emplace(firstID, known).first->second;
         lost.mIsThere = false;

@@ -72,18 +72,20 @@ RecordRef MarkerFileLink::GetInFilm(const Entry& inEntry) const
     if (IsOfOtherPath()) return nullptr;
     if (!mKnown.mFilm) return inEntry.mInFilm;
     const Guid markerID = mKnown.mFilm->GetIDs().GetFirst(inEntry.GetMarker()->GetGUID());
-    const MarkerVersion own = GetVersion(inEntry), none{own.mRecord};
+    MarkerVersion own = GetVersion(inEntry);
+    const MarkerVersion none{own.mRecord};
     const auto writing = mKnown.mFilm->GetWriting().find(markerID);
     const bool isWriting = writing != mKnown.mFilm->GetWriting().end();
     const MarkerVersion* const found = mKnown.mFilm->Find(markerID);
     if (!found && !isWriting) return nullptr;
     const MarkerVersion &known = found ? *found : none, &written = isWriting ? writing->second : known;
+    own.mIsForeign = known.mIsForeign;
     const auto choose = [&](EditNumber inOwn, EditNumber inWritten, EditNumber inKnown, bool inIsWritten) {
         if (inOwn > inWritten && !inIsWritten) return &written;
         return inOwn > inKnown ? &known : &own;
     };
     const bool isWritten = own.mIsThere == written.mIsThere;
-    if (!choose(own.mPlacing, written.mPlacing, known.mPlacing, isWritten)->mIsThere) return nullptr;
+    if (!choose(own.mPlacing, written.mPlacing, known.mPlacing, isWritten)->IsInFile()) return nullptr;
     const auto record = std::make_shared<Record>(*own.mRecord);
     for (std::size_t value = 0; value < kMarkerValueCount; ++value)
         CopyValue(value,

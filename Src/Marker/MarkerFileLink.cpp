@@ -238,7 +238,7 @@ FilmMarkers::Versions MarkerFileLink::Follow(bool inIsWritable)
         const MarkerVersion* const inFilm = film.Find(markerID);
         const std::vector<Entry*> entries = FindEntries(markerID);
         if (entries.empty()) {
-            const bool isNew = inFilm && inFilm->mIsThere && !inFilm->mIsForeign;
+            const bool isNew = inFilm && inFilm->IsInFile();
             if (isNew) Insert(*inFilm);
             hasChanged |= isNew;
             continue;
@@ -246,7 +246,6 @@ FilmMarkers::Versions MarkerFileLink::Follow(bool inIsWritable)
         Entry* const entry = entries.front();
         MarkerVersion own = GetVersion(*entry);
         own.mIsForeign = (!inFilm || inFilm->mIsForeign) && IsForeign(own);
-        if (!inFilm && own.mIsForeign && own.mIsThere && own.mPlacing <= mKnown.mArrival) continue;
         const MarkerVersion merged = inFilm ? Merge(own, *inFilm) : own;
         // What a locked film has lost stays in the list until that is writable.
         const bool isKept = own.mIsThere && !merged.mIsThere && !inIsWritable;

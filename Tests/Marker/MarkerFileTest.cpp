@@ -1922,7 +1922,12 @@ TEST_F(MarkerFileTest, MarkersFromAnotherFileStayOutOfThisOneAfterOpening)
     mProject.Execute(mFilm->GetClip(kMediaType_Video, 0)->CreateSetContentAction(content));
     const std::string beforeReading = Save(mFilm);
     Settle();
-    for (const std::string& text : {beforeReading, Save(mFilm)}) {
+    const std::string afterReading = Save(mFilm);
+    Remove(u"a");
+    Settle();
+    mProject.Undo();
+    Settle();
+    for (const std::string& text : {beforeReading, afterReading, Save(mFilm)}) {
         for (const auto& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
             const IMarkersRef markers = Reopen(loaded, other);
             EXPECT_EQ(Describe(markers), "o@5 a@10 b@20");
