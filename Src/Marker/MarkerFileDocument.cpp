@@ -13,6 +13,8 @@ namespace CV {
 using Record = Marker::Record;
 using RecordRef = Marker::RecordRef;
 
+constexpr std::string_view kStateKey = "LastMetadataState";
+constexpr std::string_view kUnwrittenMarkersKey = "UnwrittenMarkers";
 constexpr std::string_view kUnwrittenMarkerKey = "UnwrittenMarker";
 constexpr std::string_view kMarkerIDKey = "MarkerID";
 constexpr std::string_view kMarkerInFileKey = "MarkerInFile";

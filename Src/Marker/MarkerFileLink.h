@@ -29,8 +29,6 @@ class MarkerFileLink : public Ulvo::Allocated {
 public:
     static constexpr UInt32 kChangeFromOutside = 0; // in place of the ID of a write
     static constexpr UInt32 kWriteOfNothing = 0;    // an edit of markers that other clips have, but not the file
-    static constexpr std::string_view kStateKey = "LastMetadataState";
-    static constexpr std::string_view kUnwrittenMarkersKey = "UnwrittenMarkers";
 
     explicit MarkerFileLink(Markers& inMarkers) : mMarkers(inMarkers) {}
     MarkerFileLink(const MarkerFileLink&) = delete;

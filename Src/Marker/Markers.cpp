@@ -30,7 +30,7 @@ static IMarkerRef FindFirst(Iterator inBegin, Iterator inEnd, const MarkerTypeFi
     return {};
 }
 
-Markers::Markers() : Node("Markers") {}
+Markers::Markers() : Node("Markers"), mFileLink(std::make_unique<MarkerFileLink>(*this)) {}
 
 Markers::~Markers()
 {
@@ -55,7 +55,7 @@ void Markers::CopyInit(const Markers& inSource)
         copy.mInFilm = entry->mInFilm;
         if (!entry->IsInList()) copy.mState = Entry::kState_Lost; // no edit of the copy has taken it out
     }
-    if (inSource.mFileLink) NeedFileLink().CopyInit(*inSource.mFileLink);
+    mFileLink->CopyInit(*inSource.mFileLink);
     if (!mMarkers.empty()) Notify(MarkersChangedMessage(this));
 }
 
@@ -255,25 +255,18 @@ void Markers::OffsetRangeOfMarkersWithNativeTime(const TickTime& inOffset, const
 
 // The dialogue with the file
 
-MarkerFileLink& Markers::NeedFileLink()
-{
-    if (!mFileLink) mFileLink = std::make_unique<MarkerFileLink>(*this);
-    return *mFileLink;
-}
-
 void Markers::SetContent(const IContentRef& inContent)
 {
     const bool isMedia = inContent && inContent->GetContentType() == kContentType_Media;
-    if (mFileLink || isMedia) NeedFileLink().SetContent(isMedia ? inContent : IContentRef());
+    mFileLink->SetContent(isMedia ? inContent : IContentRef());
 }
 
 void Markers::TakeOwner(const Markers& inFormer)
 {
-    const IContentRef content = inFormer.mFileLink ? inFormer.mFileLink->GetContent() : IContentRef();
-    const IContentRef ownContent = mFileLink ? mFileLink->GetContent() : IContentRef();
+    const IContentRef content = inFormer.mFileLink->GetContent(), ownContent = mFileLink->GetContent();
     // For another part of the same file the markers stay with their pictures, or the next write would move them.
     if (content != ownContent) OffsetAllMarkers(GetShiftInFile(ownContent, content).value_or(kTime_Zero));
-    if (content && !mFileLink) LeaveFile(); // a list that has followed no file
+    if (content && !ownContent) LeaveFile(); // it has followed no film
     SetSpeedAndTimeOffset(inFormer.mTimes);
     SetContent(content);
     OnContentMetadataChanged(MarkerFileLink::kChangeFromOutside); // it has heard nothing while it had no owner
@@ -286,27 +279,14 @@ IMarkersRef CloneForOtherFile(const IMarkersRef& inMarkers)
     return copy;
 }
 
-void Markers::LeaveFile() { NeedFileLink().LeaveFile(); }
-
-void Markers::OnContentMediaOnline()
-{
-    if (mFileLink) mFileLink->CheckFile();
-}
-
-void Markers::OnContentMetadataChanged(UInt32 inWriteID)
-{
-    if (mFileLink) mFileLink->OnContentMetadataChanged(inWriteID);
-}
-
+void Markers::LeaveFile() { mFileLink->LeaveFile(); }
+void Markers::OnContentMediaOnline() { mFileLink->CheckFile(); }
+void Markers::OnContentMetadataChanged(UInt32 inWriteID) { mFileLink->OnContentMetadataChanged(inWriteID); }
 void Markers::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult)
 {
-    if (mFileLink) mFileLink->OnContentMetadataWriteComplete(inWriteID, inResult);
+    mFileLink->OnContentMetadataWriteComplete(inWriteID, inResult);
 }
-
-void Markers::WriteMarkersToMetadata(const Marker& inMarker)
-{
-    if (mFileLink) mFileLink->NoteEdit(inMarker);
-}
+void Markers::WriteMarkersToMetadata(const Marker& inMarker) { mFileLink->NoteEdit(inMarker); }
 
 std::vector<Markers::Entry*> Markers::FindEntries(const Guid& inMarkerID)
 {
@@ -459,12 +439,7 @@ void Markers::Serialize(StoredPart& ioPart)
         for (std::size_t number = markers.size(); number-- > 0;) markers[number]->TakeRecord(records[number]);
         for (const MarkerRef& marker : markers) Insert(marker);
     }
-    if (mFileLink) return mFileLink->Serialize(ioPart);
-    Guid state;
-    ioPart.Value(MarkerFileLink::kStateKey, state);
-    if (ioPart.IsWriting()) return;
-    if (HasHadMarkers() || state != Guid() || ioPart.OptionalSection(MarkerFileLink::kUnwrittenMarkersKey))
-        NeedFileLink().Serialize(ioPart);
+    mFileLink->Serialize(ioPart);
 }
 
 }

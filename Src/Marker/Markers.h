@@ -157,7 +157,6 @@ private:
     void OnChildMessage(const Message& inMessage) override;
     void NotifyMarkersChanged(const Marker& inMarker);
     void WriteMarkersToMetadata(const Marker& inMarker);
-    MarkerFileLink& NeedFileLink();
 
     /// The entry of the marker that comes first in the list; the end when it has none.
     MarkerMap::const_iterator FindMarkerIterator(const MarkerRef& inMarker) const;
@@ -181,7 +180,7 @@ private:
     MarkerTimes mTimes;
     UInt64 mLastPlace = 0;
     TickTime mTotalOffset;
-    std::unique_ptr<MarkerFileLink> mFileLink; // null for a list that has followed no file yet
+    const std::unique_ptr<MarkerFileLink> mFileLink;
 };
 using MarkersRef = InterfaceRef<Markers>;
 }
