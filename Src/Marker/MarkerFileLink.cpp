@@ -103,7 +103,7 @@ void MarkerFileLink::SetContent(const IContentRef& inContent)
 
 void MarkerFileLink::LeaveFile()
 {
-    if ((mHasNewEdits || mIsWriting) && mContent) { // the film that is left still gets them
+    if (mHasNewEdits && mContent) { // the film that is left still gets them
         const MarkersRef copy = MakeCopy(mMarkers);
         MarkerFileLink& link = *copy->GetFileLink();
         link.mHasNewEdits = true;
@@ -114,7 +114,7 @@ void MarkerFileLink::LeaveFile()
     mKnown = {};
     mKnown.mArrival = kNever; // also if they are edited
     mEdited.reset();
-    mHasNewEdits = mIsRefused = mIsWriting = false;
+    mHasNewEdits = mIsRefused = false;
 }
 
 void MarkerFileLink::NoteEdit(const Marker& inMarker)
@@ -146,11 +146,6 @@ void MarkerFileLink::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inR
     }
     if (mKnown.mFilm) mKnown.mFilm->OnWriteFailed(inWriteID);
     mHasNewEdits = true;
-}
-
-void MarkerFileLink::FinishTask(bool inIsWritten)
-{
-    if (std::exchange(mIsWriting, false) && !inIsWritten) mHasNewEdits = true; // they go with the next write
 }
 
 // The message of an edit may have been lost for want of memory.
@@ -216,8 +211,8 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
     });
     mIsRefused = mHasNewEdits && !isWritable;
     if (!mHasNewEdits || !isWritable || edits.empty()) return;
-    mIsWriting = ioManager.Start(metaData, path, std::move(edits), &mMarkers, mAskedAt);
-    mHasNewEdits = !mIsWriting;
+    ioManager.Start(metaData, path, std::move(edits), &mMarkers,
+                    mAskedAt); // the next update tells whether it has got them
 }
 
 // Each side gets what is later on the other. Answers what the film has to get.

@@ -52,7 +52,6 @@ public:
 
     /// For the manager.
     void Update(MarkerExecutorManager& ioManager, bool inForEditsOnly);
-    void FinishTask(bool inIsWritten);
     bool HasNewEdits() const { return mHasNewEdits; }
 
     void Serialize(StoredPart& ioPart);
@@ -127,9 +126,8 @@ private:
     std::optional<std::set<Entry*>> mEdited; // that may differ from the film. None: any may.
     UInt32 mLossCount = MessagePool::GetLossCount();
     UInt64 mAskedAt = 0; // the manager's number of tasks then
-    bool mHasNewEdits = false;
+    bool mHasNewEdits = false; // that the film has not got yet
     bool mIsRefused = false; // the film was locked when it should have got them
-    bool mIsWriting = false;
-    bool mIsAsked = false; // for an update
+    bool mIsAsked = false;   // for an update
 };
 }
