@@ -1914,6 +1914,23 @@ TEST_F(MarkerFileTest, TheLastOfTwoSavedEditsHoldsWhetherTheFirstWasWrittenOrNot
     }
 }
 
+TEST_F(MarkerFileTest, AFilmWithoutMarkersIsNotReadAgainAndItsProjectIsSavedAsItWasOpened)
+{
+    mFile->SetRecords({});
+    Settle();
+    Add(mVideo, "v", 1);
+    mProject.Undo();
+    const std::string text = Save(mFilm);
+    const int readCount = mFile->mReadCount;
+    for (const auto& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        StartNewSession();
+        const IMarkersRef markers = Reopen(loaded);
+        EXPECT_EQ(Save(loaded), text);
+        EXPECT_EQ(Describe(markers), "");
+        EXPECT_EQ(mFile->mReadCount, readCount);
+    }
+}
+
 TEST_F(MarkerFileTest, MarkersFromAnotherFileStayOutOfThisOneAfterOpening)
 {
     const auto other = MakeObject<TestMarkerFile>(u"/films/other.mov", TestMarkerFile::Records{MakeRecord("o", 5)});
