@@ -98,7 +98,7 @@ RecordRef MarkerFileLink::GetInFilm(const Entry& inEntry) const
 void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
 {
     StoredPart list;
-    if (mMarkers.GetMarkerCount({}) > 0) list = ioPart.Section(kUnwrittenMarkersKey); // else they are unsure
+    if (mMarkers.GetMarkerCount({}) > 0) list = ioPart.Section(kUnwrittenMarkersKey); // or they would be unsure
     for (const Entry* const entry : mMarkers.GetEntries()) {
         const RecordRef inFilm = GetInFilm(*entry);
         if (entry->IsInList() ? inFilm && *inFilm == entry->GetMarker()->GetRecord() : !inFilm) continue;
@@ -182,7 +182,7 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
         entry.mInFilm = ReadRecord(item, kMarkerInFileKey);
         bool isForeign = false;
         item.Value(kFromOtherFileKey, isForeign);
-        // It may be edited before the lists meet, and clips of old documents have it under different IDs.
+        // It may be edited before the lists meet in the film, and clips of old documents have it under different IDs.
         if (!entry.mInFilm)
             mKnown.mTold->mFirstRecords.emplace(entry.GetMarker()->GetGUID(), entry.GetMarker()->ShareRecord());
         if (isForeign && !entry.mInFilm) Markers::SetEdits(entry, {});

@@ -63,7 +63,7 @@ void MarkerIDs::Note(const RecordRef& inRecord)
     std::erase(said, firstID);
     said.push_back(firstID);
     mFirstRecords.emplace(firstID, inRecord);
-    Add(firstID, firstID);
+    Add(firstID, firstID); // last: what has found no memory is noted again
 }
 
 void MarkerIDs::SetFirstRecord(const RecordRef& inRecord)
