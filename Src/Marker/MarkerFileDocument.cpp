@@ -59,7 +59,10 @@ void MarkerFileLink::Serialize(StoredPart& ioPart)
         mKnown.mTold = Told{state, /*mIsUnsure=*/true};
         return ReadMarkers(ioPart);
     }
-    if (!mContent) return;
+    const bool isTold = mKnown.mTold && (!mKnown.mTold->mIsUnsure || state != Guid());
+    const bool isRead = mKnown.mFilm && mKnown.mFilm->GetFile();
+    const bool hasLeft = mKnown.mArrival == kNever || !mKnown.mFormerFilms.empty();
+    if (!mContent || !(isTold || isRead || hasLeft)) return;
     if (!mKnown.mTold || !mKnown.mTold->mIsUnsure) WriteUnwrittenMarkers(ioPart);
     WriteEditedMarkers(ioPart);
 }
