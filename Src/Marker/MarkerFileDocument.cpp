@@ -56,6 +56,7 @@ void MarkerFileLink::Serialize(StoredPart& ioPart)
     if (mKnown.mFilm && !IsOfOtherPath()) state = mKnown.mFilm->GetState();
     ioPart.Value(kStateKey, state);
     if (ioPart.IsReading()) {
+        if (state == Guid() && !mMarkers.HasHadMarkers() && !ioPart.OptionalSection(kUnwrittenMarkersKey)) return;
         mKnown.mTold = Told{state, /*mIsUnsure=*/true};
         return ReadMarkers(ioPart);
     }
