@@ -56,7 +56,8 @@ void MarkerFileLink::Serialize(StoredPart& ioPart)
     if (mKnown.mFilm && !IsOfOtherPath()) state = mKnown.mFilm->GetState();
     ioPart.Value(kStateKey, state);
     if (ioPart.IsReading()) {
-        if (state == Guid() && !mMarkers.HasHadMarkers() && !ioPart.OptionalSection(kUnwrittenMarkersKey)) return;
+        const bool isTold = ioPart.OptionalSection(kUnwrittenMarkersKey) || ioPart.OptionalSection(kEditedMarkersKey);
+        if (state == Guid() && !mMarkers.HasHadMarkers() && !isTold) return;
         mKnown.mTold = Told{state, /*mIsUnsure=*/true};
         return ReadMarkers(ioPart);
     }
@@ -129,7 +130,8 @@ void MarkerFileLink::WriteEditedMarkers(StoredPart& ioPart) const
             editedValues |= 1U << value;
             lastEdit = std::max(lastEdit, edit);
         }
-        if (editedValues != 0 && !inFilm) editedValues |= 1U << kMarkerValue_ID; // it goes along from now on
+        const bool goesAlong = !inFilm && !IsForeign(GetVersion(*entry));
+        if (editedValues != 0 && goesAlong) editedValues |= 1U << kMarkerValue_ID;
         // Without another film, nobody asks when a marker came back, nor for one that no film has had.
         const bool hasOtherFilm = !mKnown.mFormerFilms.empty();
         const bool isKnown = !mKnown.mFilm || mKnown.mFilm->Find(marker->GetGUID());
