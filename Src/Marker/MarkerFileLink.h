@@ -125,9 +125,9 @@ private:
 
     std::optional<std::set<Entry*>> mEdited; // that may differ from the film. None: any may.
     UInt32 mLossCount = MessagePool::GetLossCount();
-    UInt64 mAskedAt = 0; // the manager's number of tasks then
+    UInt64 mAskedAt = 0;       // the manager's number of tasks then
     bool mHasNewEdits = false; // that the film has not got yet
-    bool mIsRefused = false; // the film was locked when it should have got them
-    bool mIsAsked = false;   // for an update
+    bool mIsRefused = false;   // the film was locked when it should have got them
+    bool mIsAsked = false;     // for an update
 };
 }
