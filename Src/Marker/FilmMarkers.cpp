@@ -58,12 +58,11 @@ void FilmMarkers::FinishReading(const MarkerFileReport& inReport)
     for (const RecordRef& record : records) {
         const Guid& firstID = firstIDs.emplace_back(mIDs->GetFirst(record->GetGUID()));
         versions.emplace(firstID, GetVersion(Find(firstID), record));
-        mIDs->Note(firstID, record);
+        mIDs->Note(record);
     }
     const bool tellsLosses = inReport.mMarkers && inReport.mMarkers->mHasProperty;
     for (const auto& [firstID, known] : mMarkers) {
-        const bool wasInFile = known.mIsThere && !known.mIsForeign;
-        if (!wasInFile || isInFile(known) || versions.contains(firstID)) continue; // else it may have a new ID
+        if (!known.IsInFile() || isInFile(known) || versions.contains(firstID)) continue; // else it may have a new ID
         firstIDs.push_back(firstID);
         MarkerVersion& lost = versions.emplace(firstID, known).first->second;
         lost.mIsThere = false;
@@ -106,7 +105,7 @@ void FilmMarkers::FinishWriting(const MarkerFileReport& inReport)
         MarkerVersion& now = versions.emplace(firstID, written).first->second;
         if (known) HearEdits(*known, now);
         before.emplace(firstID, known ? *known : MarkerVersion{written.mRecord});
-        mIDs->Note(firstID, written.mRecord);
+        mIDs->Note(written.mRecord);
     }
     Replace(firstIDs, std::move(versions));
     mBeforeWrite = std::move(before);

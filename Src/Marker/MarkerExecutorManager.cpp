@@ -133,8 +133,6 @@ MarkerExecutorManager::~MarkerExecutorManager()
         std::this_thread::sleep_for(kPause);
     }
     sInstance = mPrevious;
-    for (const auto& task : mTasks)
-        for (const MarkersRef& list : task->mLists) list->GetFileLink()->FinishTask(/*inIsWritten=*/false);
 }
 
 MarkerExecutorManager* MarkerExecutorManager::GetInstance() { return sInstance; }
@@ -142,9 +140,8 @@ MarkerExecutorManager* MarkerExecutorManager::GetInstance() { return sInstance; 
 bool MarkerExecutorManager::HasEditsWaitingForHost() const
 {
     const auto hasEdits = [](const MarkersRef& inList) { return inList->GetFileLink()->HasNewEdits(); };
-    return std::ranges::any_of(mTasks, [&](const auto& inTask) {
-        return std::ranges::any_of(inTask->mLists, hasEdits) || std::ranges::any_of(inTask->mLaterLists, hasEdits);
-    });
+    return std::ranges::any_of(mTasks,
+                               [&](const auto& inTask) { return std::ranges::any_of(inTask->mLaterLists, hasEdits); });
 }
 
 void MarkerExecutorManager::RequestUpdate(const MarkersRef& inMarkers)
@@ -234,10 +231,8 @@ void MarkerExecutorManager::FinishTasks()
             using enum MarkerFileReport::Outcome;
             const bool hasFailed = end->mOutcome == kOutcome_Failed ||
                                    (end->mOutcome == kOutcome_NoPacket && !task->mFilm->GetWriting().empty());
-            for (const MarkersRef& list : task->mLists) {
-                list->GetFileLink()->FinishTask(/*inIsWritten=*/end->mOutcome == kOutcome_Written);
-                if (!hasFailed) Contain([&] { RequestUpdate(list); });
-            }
+            if (!hasFailed)
+                for (const MarkersRef& list : task->mLists) Contain([&] { RequestUpdate(list); });
             for (const MarkersRef& list : task->mLaterLists) Contain([&] { RequestUpdate(list); });
             task->mFilm->SetWriting({});
             tasks.pop_front();

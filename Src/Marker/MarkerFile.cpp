@@ -10,12 +10,6 @@ namespace CV {
 using Record = qeltemporalxmp::Marker;
 using RecordRef = qeltemporalxmp::MarkerRef;
 
-MarkerWords GetSaid(const RecordRef& inRecord)
-{
-    const RecordRef said = qeltemporalxmp::AsInPacket(inRecord);
-    return {said->GetStartTime(), said->GetDuration(), said->GetName(), said->GetComment(), said->GetType()};
-}
-
 RecordRef WithID(const RecordRef& inRecord, const Record& inOther)
 {
     if (inRecord->GetGUID() == inOther.GetGUID()) return inRecord;
@@ -153,8 +147,7 @@ static MarkerRecords::List Replace(const MarkerRecords& inFound, const std::vect
     for (const MarkerVersion& version : inVersions) versions.emplace(version.mRecord->GetGUID(), &version);
     MarkerRecords::List records;
     const auto add = [&](const MarkerVersion& inVersion) {
-        if (inVersion.mIsThere && !inVersion.mIsForeign)
-            records.push_back(qeltemporalxmp::AsInPacket(inVersion.mRecord));
+        if (inVersion.IsInFile()) records.push_back(qeltemporalxmp::AsInPacket(inVersion.mRecord));
     };
     for (const RecordRef& record : inFound.GetAll()) {
         const auto version = versions.find(record->GetGUID());

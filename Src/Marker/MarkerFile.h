@@ -4,15 +4,10 @@
 #include <Marker/MarkerVersion.h>
 #include <memory>
 #include <qeltemporalxmp/Marker.h>
-#include <tuple>
 #include <vector>
 
 // The markers in the XMP packet of a media's file. All of this works on records alone, and runs on any thread.
 namespace CV {
-
-/// What a marker says in a packet, by which it is known under another ID. Its type comes last.
-using MarkerWords = std::tuple<TickTime, TickTime, UTF16String, UTF16String, UTF16String>;
-MarkerWords GetSaid(const qeltemporalxmp::MarkerRef& inRecord);
 
 /// The values of the one with the ID of the other.
 qeltemporalxmp::MarkerRef WithID(const qeltemporalxmp::MarkerRef& inRecord, const qeltemporalxmp::Marker& inOther);

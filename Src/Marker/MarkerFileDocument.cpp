@@ -13,6 +13,8 @@ namespace CV {
 using Record = Marker::Record;
 using RecordRef = Marker::RecordRef;
 
+constexpr std::string_view kStateKey = "LastMetadataState";
+constexpr std::string_view kUnwrittenMarkersKey = "UnwrittenMarkers";
 constexpr std::string_view kUnwrittenMarkerKey = "UnwrittenMarker";
 constexpr std::string_view kMarkerIDKey = "MarkerID";
 constexpr std::string_view kMarkerInFileKey = "MarkerInFile";
@@ -54,13 +56,15 @@ void MarkerFileLink::Serialize(StoredPart& ioPart)
     if (mKnown.mFilm && !IsOfOtherPath()) state = mKnown.mFilm->GetState();
     ioPart.Value(kStateKey, state);
     if (ioPart.IsReading()) {
+        const bool isTold = ioPart.OptionalSection(kUnwrittenMarkersKey) || ioPart.OptionalSection(kEditedMarkersKey);
+        if (state == Guid() && !mMarkers.HasHadMarkers() && !isTold) return;
         mKnown.mTold = Told{state, /*mIsUnsure=*/true};
         return ReadMarkers(ioPart);
     }
     const bool isTold = mKnown.mTold && (!mKnown.mTold->mIsUnsure || state != Guid());
     const bool isRead = mKnown.mFilm && mKnown.mFilm->GetFile();
     const bool hasLeft = mKnown.mArrival == kNever || !mKnown.mFormerFilms.empty();
-    if (!mContent || !mMarkers.HasHadMarkers() || !(isTold || isRead || hasLeft)) return;
+    if (!mContent || !(isTold || isRead || hasLeft)) return;
     if (!mKnown.mTold || !mKnown.mTold->mIsUnsure) WriteUnwrittenMarkers(ioPart);
     WriteEditedMarkers(ioPart);
 }
@@ -72,18 +76,20 @@ RecordRef MarkerFileLink::GetInFilm(const Entry& inEntry) const
     if (IsOfOtherPath()) return nullptr;
     if (!mKnown.mFilm) return inEntry.mInFilm;
     const Guid markerID = mKnown.mFilm->GetIDs().GetFirst(inEntry.GetMarker()->GetGUID());
-    const MarkerVersion own = GetVersion(inEntry), none{own.mRecord};
+    MarkerVersion own = GetVersion(inEntry);
+    const MarkerVersion none{own.mRecord};
     const auto writing = mKnown.mFilm->GetWriting().find(markerID);
     const bool isWriting = writing != mKnown.mFilm->GetWriting().end();
     const MarkerVersion* const found = mKnown.mFilm->Find(markerID);
     if (!found && !isWriting) return nullptr;
     const MarkerVersion &known = found ? *found : none, &written = isWriting ? writing->second : known;
+    own.mIsForeign = known.mIsForeign;
     const auto choose = [&](EditNumber inOwn, EditNumber inWritten, EditNumber inKnown, bool inIsWritten) {
         if (inOwn > inWritten && !inIsWritten) return &written;
         return inOwn > inKnown ? &known : &own;
     };
     const bool isWritten = own.mIsThere == written.mIsThere;
-    if (!choose(own.mPlacing, written.mPlacing, known.mPlacing, isWritten)->mIsThere) return nullptr;
+    if (!choose(own.mPlacing, written.mPlacing, known.mPlacing, isWritten)->IsInFile()) return nullptr;
     const auto record = std::make_shared<Record>(*own.mRecord);
     for (std::size_t value = 0; value < kMarkerValueCount; ++value)
         CopyValue(value,
@@ -96,10 +102,12 @@ RecordRef MarkerFileLink::GetInFilm(const Entry& inEntry) const
 
 void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
 {
-    StoredPart list = ioPart.Section(kUnwrittenMarkersKey);
+    StoredPart list;
+    if (mMarkers.GetMarkerCount({}) > 0) list = ioPart.Section(kUnwrittenMarkersKey); // or they would be unsure
     for (const Entry* const entry : mMarkers.GetEntries()) {
         const RecordRef inFilm = GetInFilm(*entry);
         if (entry->IsInList() ? inFilm && *inFilm == entry->GetMarker()->GetRecord() : !inFilm) continue;
+        if (!list) list = ioPart.Section(kUnwrittenMarkersKey);
         StoredPart item = AddMarker(list, kUnwrittenMarkerKey, *entry);
         bool isForeign = !inFilm && IsForeign(GetVersion(*entry));
         if (isForeign) item.Value(kFromOtherFileKey, isForeign);
@@ -122,7 +130,8 @@ void MarkerFileLink::WriteEditedMarkers(StoredPart& ioPart) const
             editedValues |= 1U << value;
             lastEdit = std::max(lastEdit, edit);
         }
-        if (editedValues != 0 && !inFilm) editedValues |= 1U << kMarkerValue_ID; // it goes along from now on
+        const bool goesAlong = !inFilm && !IsForeign(GetVersion(*entry));
+        if (editedValues != 0 && goesAlong) editedValues |= 1U << kMarkerValue_ID;
         // Without another film, nobody asks when a marker came back, nor for one that no film has had.
         const bool hasOtherFilm = !mKnown.mFormerFilms.empty();
         const bool isKnown = !mKnown.mFilm || mKnown.mFilm->Find(marker->GetGUID());
@@ -143,13 +152,10 @@ void MarkerFileLink::WriteEditedMarkers(StoredPart& ioPart) const
 // Null if that is what it says now.
 RecordRef MarkerFileLink::GetFirstRecord(const Marker& inMarker) const
 {
-    if (mKnown.mTold) {
-        const auto told = mKnown.mTold->mFirstRecords.find(inMarker.GetGUID());
-        return told == mKnown.mTold->mFirstRecords.end() ? nullptr : told->second;
-    }
-    if (!mKnown.mFilm) return nullptr;
-    const MarkerIDs& ids = mKnown.mFilm->GetIDs();
-    const RecordRef first = FromFileTime(ids.GetFirstRecord(ids.GetFirst(inMarker.GetGUID())));
+    RecordRef first;
+    if (mKnown.mFilm) first = FromFileTime(mKnown.mFilm->GetIDs().GetFirstRecord(inMarker.GetGUID()));
+    else if (mKnown.mTold && mKnown.mTold->mFirstRecords.contains(inMarker.GetGUID()))
+        first = mKnown.mTold->mFirstRecords.at(inMarker.GetGUID());
     return first && *first != inMarker.GetRecord() ? first : nullptr;
 }
 
@@ -171,27 +177,22 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
 {
     mKnown.mArrival = NumberEdit();
     StoredPart unwritten = ioPart.OptionalSection(kUnwrittenMarkersKey);
-    mKnown.mTold->mIsUnsure = !unwritten;
-    std::vector<Entry*> entries = mMarkers.GetEntries();
-    std::ranges::sort(entries, {}, &Entry::GetPosition);
-    MarkerRecords::List records;
-    for (const Entry* const entry : entries) records.push_back(entry->GetMarker()->ShareRecord());
-    SeparateCopies(records);
-    for (std::size_t number = 0; number < entries.size(); ++number) {
-        Entry& entry = *entries[number];
-        entry.mInFilm = records[number];
-        entry.mPlacing = unwritten ? kOfFilm : kOfOldDocument; // so that no film takes it away
-        mMarkers.TakeRecord(entry, records[number], {entry.mPlacing});
+    mKnown.mTold->mIsUnsure = !unwritten && mMarkers.HasHadMarkers();
+    for (Entry* const entry : mMarkers.GetEntries()) {
+        entry->mInFilm = entry->GetMarker()->ShareRecord();
+        entry->mPlacing = unwritten ? kOfFilm : kOfOldDocument; // so that no film takes it away
+        Markers::SetEdits(*entry, {entry->mPlacing});
     }
     while (StoredPart item = unwritten.NextSection(kUnwrittenMarkerKey)) {
         Entry& entry = ReadMarker(item, kMarkerInFileKey);
         entry.mInFilm = ReadRecord(item, kMarkerInFileKey);
         bool isForeign = false;
         item.Value(kFromOtherFileKey, isForeign);
-        if (isForeign && !entry.mInFilm) {
+        // It may be edited before the lists meet in the film, and clips of old documents have it under different IDs.
+        if (!entry.mInFilm)
             mKnown.mTold->mFirstRecords.emplace(entry.GetMarker()->GetGUID(), entry.GetMarker()->ShareRecord());
-            mMarkers.TakeRecord(entry, entry.GetMarker()->ShareRecord(), {});
-        } else NumberDifferences(entry);
+        if (isForeign && !entry.mInFilm) Markers::SetEdits(entry, {});
+        else NumberDifferences(entry);
     }
     StoredPart edited = ioPart.OptionalSection(kEditedMarkersKey);
     while (StoredPart item = edited.NextSection(kEditedMarkerKey)) ReadEditedMarker(item);
@@ -229,7 +230,7 @@ void MarkerFileLink::ReadEditedMarker(StoredPart& ioItem)
     MarkerEdits edits{entry.mInFilm ? kOfFilm : 0};
     for (std::size_t value = 0; value < kMarkerValueCount; ++value)
         if ((editedValues >> value & 1U) != 0) edits[value] = lastEdit;
-    mMarkers.TakeRecord(entry, marker->ShareRecord(), edits);
+    Markers::SetEdits(entry, edits);
     entry.mPlacing = lastEdit;
 }
 

@@ -103,18 +103,18 @@ void MarkerFileLink::SetContent(const IContentRef& inContent)
 
 void MarkerFileLink::LeaveFile()
 {
-    if ((mHasNewEdits || mIsWriting) && mContent) { // the film that is left still gets them
+    if (mHasNewEdits && mContent) { // the film that is left still gets them
         const MarkersRef copy = MakeCopy(mMarkers);
         MarkerFileLink& link = *copy->GetFileLink();
         link.mHasNewEdits = true;
         link.CheckFile();
     }
-    ForgetEdits([](EditNumber) { return true; });
+    ForgetEdits(mMarkers.GetEntries(), [](EditNumber) { return true; });
     mContent.Clear();
     mKnown = {};
     mKnown.mArrival = kNever; // also if they are edited
     mEdited.reset();
-    mHasNewEdits = mIsRefused = mIsWriting = false;
+    mHasNewEdits = mIsRefused = false;
 }
 
 void MarkerFileLink::NoteEdit(const Marker& inMarker)
@@ -148,11 +148,6 @@ void MarkerFileLink::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inR
     mHasNewEdits = true;
 }
 
-void MarkerFileLink::FinishTask(bool inIsWritten)
-{
-    if (std::exchange(mIsWriting, false) && !inIsWritten) mHasNewEdits = true; // they go with the next write
-}
-
 // The message of an edit may have been lost for want of memory.
 void MarkerFileLink::FindMissedEdits()
 {
@@ -165,9 +160,9 @@ void MarkerFileLink::FindMissedEdits()
 // A film that is still as the document knows it need not be read until somebody edits it.
 bool MarkerFileLink::IsInStep(const Guid& inState) const
 {
-    const auto& [film, filePath, changeCount, origin, arrival, formerFilms, told] = mKnown;
-    if (film) return film->GetChanges().size() == changeCount && film->IsKnown(inState, mAskedAt);
-    return told ? told->mState == inState && !told->mIsUnsure : inState == Guid();
+    const FilmMarkersRef& film = mKnown.mFilm;
+    if (film) return film->GetChanges().size() == mKnown.mChangeCount && film->IsKnown(inState, mAskedAt);
+    return mKnown.mTold ? mKnown.mTold->mState == inState && !mKnown.mTold->mIsUnsure : inState == Guid();
 }
 
 void MarkerFileLink::CheckFile()
@@ -216,8 +211,8 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
     });
     mIsRefused = mHasNewEdits && !isWritable;
     if (!mHasNewEdits || !isWritable || edits.empty()) return;
-    mIsWriting = ioManager.Start(metaData, path, std::move(edits), &mMarkers, mAskedAt);
-    mHasNewEdits = !mIsWriting;
+    ioManager.Start(metaData, path, std::move(edits), &mMarkers,
+                    mAskedAt); // the next update tells whether it has got them
 }
 
 // Each side gets what is later on the other. Answers what the film has to get.
@@ -238,7 +233,7 @@ FilmMarkers::Versions MarkerFileLink::Follow(bool inIsWritable)
         const MarkerVersion* const inFilm = film.Find(markerID);
         const std::vector<Entry*> entries = FindEntries(markerID);
         if (entries.empty()) {
-            const bool isNew = inFilm && inFilm->mIsThere && !inFilm->mIsForeign;
+            const bool isNew = inFilm && inFilm->IsInFile();
             if (isNew) Insert(*inFilm);
             hasChanged |= isNew;
             continue;
@@ -246,7 +241,6 @@ FilmMarkers::Versions MarkerFileLink::Follow(bool inIsWritable)
         Entry* const entry = entries.front();
         MarkerVersion own = GetVersion(*entry);
         own.mIsForeign = (!inFilm || inFilm->mIsForeign) && IsForeign(own);
-        if (!inFilm && own.mIsForeign && own.mIsThere && own.mPlacing <= mKnown.mArrival) continue;
         const MarkerVersion merged = inFilm ? Merge(own, *inFilm) : own;
         // What a locked film has lost stays in the list until that is writable.
         const bool isKept = own.mIsThere && !merged.mIsThere && !inIsWritable;
@@ -277,9 +271,8 @@ void MarkerFileLink::FindShift()
 
 void MarkerFileLink::Insert(const MarkerVersion& inVersion)
 {
-    const RecordRef record = FromFileTime(inVersion.mRecord);
-    Entry& entry = mMarkers.Insert(MakeObject<Marker>(record));
-    mMarkers.TakeRecord(entry, record, inVersion.mEdits);
+    Entry& entry = mMarkers.Insert(MakeObject<Marker>(FromFileTime(inVersion.mRecord)));
+    Markers::SetEdits(entry, inVersion.mEdits);
     entry.mPlacing = inVersion.mPlacing;
 }
 
@@ -301,64 +294,74 @@ bool MarkerFileLink::TakeOver(const std::vector<Entry*>& inEntries, const Marker
         mMarkers.SetState(*entry, isThere ? Entry::kState_InList : Entry::kState_Lost);
         hasChanged = true;
     }
-    mMarkers.TakeRecord(first, record, inMerged.mEdits);
+    mMarkers.TakeRecord(first, record);
+    Markers::SetEdits(first, inMerged.mEdits);
     first.mPlacing = inMerged.mPlacing;
     return hasChanged;
 }
 
 // Another film
 
-// What was made here goes along, and what another film has brought or changed stays there.
+// What was made here goes along, and what another film has brought or changed stays there. Whatever may lack memory comes
+// first, and can be done again.
 void MarkerFileLink::GoTo(const FilmMarkersRef& inFilm)
 {
+    const bool isOther = IsOfOtherPath();
+    const std::vector<Entry*> entries = mMarkers.GetEntries();
+    UTF16String filePath = GetFilePath();
     if (mKnown.mFilm) mKnown.mFormerFilms[*mKnown.mFilePath] = {mKnown.mFilm};
     FindIDs(*inFilm);
-    const bool isOther = IsOfOtherPath();
+    if (isOther) ForgetEdits(entries, [](EditNumber inEdit) { return !IsMadeHere(inEdit); });
+    if (mKnown.mTold && !isOther) TellFilmOfDocument(*inFilm);
+    else TellFormerFilm(*inFilm);
+
     if (isOther) {
-        ForgetEdits([](EditNumber inEdit) { return !IsMadeHere(inEdit); });
-        mKnown.mTold.reset();
         mKnown.mArrival = NumberEdit();
         mKnown.mOrigin = GetOrigin();
+        // A copy of the last film gets at once what waits for it. A film that looks like another one gets it with the next edit.
+        const auto hasHad = [&](const Entry* inEntry) {
+            return inFilm->Find(inEntry->GetMarker()->GetGUID()) != nullptr;
+        };
+        mHasNewEdits = (mHasNewEdits && !mIsRefused) || std::ranges::any_of(entries, hasHad);
     }
-    if (mKnown.mTold) TellFilmOfDocument(*inFilm);
-    else TellFormerFilm(*inFilm);
     mKnown.mFilm = inFilm;
-    mKnown.mFilePath = GetFilePath();
+    mKnown.mFilePath = std::move(filePath);
     mKnown.mChangeCount = 0;
     mKnown.mTold.reset();
     mEdited.reset();
-    // A copy of the last film gets at once what waits for it. A film that looks like another one gets it with the next edit.
-    const auto hasHad = [&](const Entry* inEntry) { return inFilm->Find(inEntry->GetMarker()->GetGUID()) != nullptr; };
-    if (isOther) mHasNewEdits = (mHasNewEdits && !mIsRefused) || std::ranges::any_of(mMarkers.GetEntries(), hasHad);
 }
 
-template <class Predicate> void MarkerFileLink::ForgetEdits(const Predicate& inIsForgotten)
+template <class Predicate>
+void MarkerFileLink::ForgetEdits(const std::vector<Entry*>& inEntries, const Predicate& inIsForgotten)
 {
-    for (Entry* const entry : mMarkers.GetEntries()) {
+    for (Entry* const entry : inEntries) {
         MarkerEdits edits = entry->GetMarker()->GetEdits();
         std::ranges::replace_if(edits, inIsForgotten, 0);
-        mMarkers.TakeRecord(*entry, entry->GetMarker()->ShareRecord(), edits);
+        Markers::SetEdits(*entry, edits);
         if (inIsForgotten(entry->mPlacing)) entry->mPlacing = 0;
         entry->mInFilm.reset();
     }
 }
 
-// A film may have other IDs than the document. It knows the markers by what they said when that was saved, or at first.
+// What the film of the document has last said of a marker. Null if it has never had that.
+RecordRef MarkerFileLink::GetLastInFilm(const Entry& inEntry) const
+{
+    const MarkerRef& marker = inEntry.GetMarker();
+    if (inEntry.mInFilm) return WithID(Shift(inEntry.mInFilm, mKnown.mOrigin), marker->GetRecord());
+    const bool isNew = marker->GetEdits()[kMarkerValue_ID] > kOfOldDocument;
+    return isNew ? nullptr : GetVersion(inEntry).mRecord;
+}
+
+// A film may have other IDs than the document. It knows the markers by what they said last, or else at first.
 void MarkerFileLink::FindIDs(const FilmMarkers& inFilm)
 {
     MarkerIDs& ids = inFilm.GetIDs();
     std::set<Guid> own;
-    std::vector<Entry*> unknown;
-    MarkerRecords::List records, firstRecords;
-    for (Entry* const entry : mMarkers.GetEntries()) {
-        const MarkerRef& marker = entry->GetMarker();
-        const bool isNew = !entry->mInFilm && IsMadeHere(marker->GetEdits()[kMarkerValue_ID]);
-        if (ids.IsKnown(marker->GetGUID())) own.insert(ids.GetFirst(marker->GetGUID()));
-        else if (!isNew) {
-            const RecordRef then = Shift(entry->mInFilm, mKnown.mOrigin);
-            unknown.push_back(entry);
-            records.push_back(then ? WithID(then, marker->GetRecord()) : GetVersion(*entry).mRecord);
-        }
+    MarkerRecords::List lastRecords, firstRecords;
+    for (const Entry* const entry : mMarkers.GetEntries()) {
+        const Guid markerID = entry->GetMarker()->GetGUID();
+        if (ids.IsKnown(markerID)) own.insert(ids.GetFirst(markerID));
+        else if (const RecordRef record = GetLastInFilm(*entry)) lastRecords.push_back(record);
     }
     if (mKnown.mTold)
         for (const auto& [markerID, record] : mKnown.mTold->mFirstRecords)
@@ -367,20 +370,10 @@ void MarkerFileLink::FindIDs(const FilmMarkers& inFilm)
     const auto isFree = [&](const Guid& inFirstID) { return !own.contains(inFirstID); };
     const auto isInFilm = [&](const Guid& inFirstID) { return inFilm.Find(inFirstID) != nullptr; };
     const bool haveTypes = !mKnown.mTold || !mKnown.mTold->mIsUnsure;
-    ids.Recognize(records, isFree, isInFilm, haveTypes);
-    ids.Recognize(firstRecords, isFree, isInFilm, haveTypes);
-    for (const RecordRef& record : firstRecords) ids.SetFirstRecord(ids.GetFirst(record->GetGUID()), record);
-    for (const RecordRef& record : records) ids.Note(ids.GetFirst(record->GetGUID()), record);
-    for (Entry* const entry : unknown) TakeID(*entry, ids.GetFirst(entry->GetMarker()->GetGUID()));
-}
-
-// In the oldest documents a marker has another ID in each clip.
-void MarkerFileLink::TakeID(Entry& ioEntry, const Guid& inMarkerID)
-{
-    const MarkerRef marker = ioEntry.GetMarker();
-    if (marker->GetGUID() == inMarkerID) return;
-    const Record withID(Ulvo::MakeStdString(inMarkerID.AsString()));
-    mMarkers.TakeRecord(ioEntry, WithID(marker->ShareRecord(), withID), marker->GetEdits());
+    for (const auto* const records : {&lastRecords, &firstRecords})
+        ids.Recognize(*records, isFree, isInFilm, haveTypes);
+    for (const RecordRef& record : firstRecords) ids.SetFirstRecord(record);
+    for (const RecordRef& record : lastRecords) ids.Note(record);
 }
 
 // Nobody may have watched a film that was linked before. What differs there now was changed after the edits that it has got.
@@ -423,6 +416,7 @@ void MarkerFileLink::TellFilmOfDocument(FilmMarkers& ioFilm)
 }
 
 // Documents of earlier versions don't tell what the film had. If that has not changed since, the differences were made here.
+// The oldest have other IDs than the film. So a marker that was edited there takes the place of one that the list lacks.
 void MarkerFileLink::FindEditsOfOldDocument(const FilmMarkers& inFilm)
 {
     std::set<Guid> own;
@@ -445,9 +439,8 @@ void MarkerFileLink::FindEditsOfOldDocument(const FilmMarkers& inFilm)
     for (const Guid& markerID : inFilm.GetChanges()) {
         const MarkerVersion& version = *inFilm.Find(markerID);
         if (!version.mIsThere || !own.insert(markerID).second) continue;
-        const RecordRef record = FromFileTime(version.mRecord);
-        Entry& removed = mMarkers.InsertRemoved(MakeObject<Marker>(record));
-        mMarkers.TakeRecord(removed, record, {kOfFilm});
+        Entry& removed = mMarkers.InsertRemoved(MakeObject<Marker>(FromFileTime(version.mRecord)));
+        Markers::SetEdits(removed, {kOfFilm});
         removed.mPlacing = kOfOldDocument;
     }
 }
@@ -459,7 +452,7 @@ void MarkerFileLink::NumberDifferences(Entry& ioEntry)
     for (std::size_t value = 0; value < kMarkerValueCount; ++value)
         if (!IsMadeHere(edits[value]) && (!ioEntry.mInFilm || !HaveSame(value, *ioEntry.mInFilm, marker->GetRecord())))
             edits[value] = kOfOldDocument;
-    mMarkers.TakeRecord(ioEntry, marker->ShareRecord(), edits);
+    Markers::SetEdits(ioEntry, edits);
     if (!IsMadeHere(ioEntry.mPlacing) && ioEntry.IsInList() != bool(ioEntry.mInFilm)) ioEntry.mPlacing = kOfOldDocument;
 }
 

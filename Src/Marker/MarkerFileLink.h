@@ -29,8 +29,6 @@ class MarkerFileLink : public Ulvo::Allocated {
 public:
     static constexpr UInt32 kChangeFromOutside = 0; // in place of the ID of a write
     static constexpr UInt32 kWriteOfNothing = 0;    // an edit of markers that other clips have, but not the file
-    static constexpr std::string_view kStateKey = "LastMetadataState";
-    static constexpr std::string_view kUnwrittenMarkersKey = "UnwrittenMarkers";
 
     explicit MarkerFileLink(Markers& inMarkers) : mMarkers(inMarkers) {}
     MarkerFileLink(const MarkerFileLink&) = delete;
@@ -54,7 +52,6 @@ public:
 
     /// For the manager.
     void Update(MarkerExecutorManager& ioManager, bool inForEditsOnly);
-    void FinishTask(bool inIsWritten);
     bool HasNewEdits() const { return mHasNewEdits; }
 
     void Serialize(StoredPart& ioPart);
@@ -103,9 +100,10 @@ private:
     bool TakeOver(const std::vector<Entry*>& inEntries, const MarkerVersion& inOwn, const MarkerVersion& inMerged);
 
     void GoTo(const FilmMarkersRef& inFilm);
-    template <class Predicate> void ForgetEdits(const Predicate& inIsForgotten);
+    template <class Predicate>
+    static void ForgetEdits(const std::vector<Entry*>& inEntries, const Predicate& inIsForgotten);
+    Marker::RecordRef GetLastInFilm(const Entry& inEntry) const;
     void FindIDs(const FilmMarkers& inFilm);
-    void TakeID(Entry& ioEntry, const Guid& inMarkerID);
     void TellFormerFilm(FilmMarkers& ioFilm);
     void TellFilmOfDocument(FilmMarkers& ioFilm);
     void FindEditsOfOldDocument(const FilmMarkers& inFilm);
@@ -127,10 +125,9 @@ private:
 
     std::optional<std::set<Entry*>> mEdited; // that may differ from the film. None: any may.
     UInt32 mLossCount = MessagePool::GetLossCount();
-    UInt64 mAskedAt = 0; // the manager's number of tasks then
-    bool mHasNewEdits = false;
-    bool mIsRefused = false; // the film was locked when it should have got them
-    bool mIsWriting = false;
-    bool mIsAsked = false; // for an update
+    UInt64 mAskedAt = 0;       // the manager's number of tasks then
+    bool mHasNewEdits = false; // that the film has not got yet
+    bool mIsRefused = false;   // the film was locked when it should have got them
+    bool mIsAsked = false;     // for an update
 };
 }

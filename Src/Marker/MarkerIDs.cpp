@@ -3,6 +3,8 @@
 
 namespace CV {
 
+using RecordRef = qeltemporalxmp::MarkerRef;
+
 Guid MarkerIDs::GetFirst(const Guid& inMarkerID) const
 {
     const auto found = mFirstIDs.find(inMarkerID);
@@ -24,47 +26,55 @@ void MarkerIDs::Add(const Guid& inMarkerID, const Guid& inFirstID)
     mFirstIDs.emplace(inMarkerID, inFirstID);
 }
 
+MarkerIDs::Words MarkerIDs::GetWords(const RecordRef& inRecord)
+{
+    const RecordRef said = qeltemporalxmp::AsInPacket(inRecord);
+    return {said->GetStartTime(), said->GetDuration(), said->GetName(), said->GetComment(), said->GetType()};
+}
+
 void MarkerIDs::Recognize(const MarkerRecords::List& inRecords, const Predicate& inIsFree, const Predicate& inIsLikely,
                           bool inHaveTypes)
 {
-    std::map<MarkerWords, std::vector<Guid>> candidates; // the best one last
-    for (const qeltemporalxmp::MarkerRef& record : inRecords) {
+    const auto toCompare = [&](Words inWords) {
+        if (!inHaveTypes) inWords.mType.clear();
+        return inWords;
+    };
+    std::map<Words, std::vector<Guid>> candidates; // the best one last
+    for (const RecordRef& record : inRecords) {
         if (IsKnown(record->GetGUID())) continue;
-        MarkerWords words = GetSaid(record);
-        if (!inHaveTypes) std::get<4>(words).clear();
+        const Words words = toCompare(GetWords(record));
         const auto [found, isNew] = candidates.try_emplace(words);
         std::vector<Guid>& firstIDs = found->second;
-        for (auto said = mSaid.lower_bound(words); isNew && said != mSaid.end(); ++said) {
-            MarkerWords others = said->first;
-            if (!inHaveTypes) std::get<4>(others).clear();
-            if (others != words) break;
-            std::ranges::copy_if(said->second, std::back_inserter(firstIDs), inIsFree);
+        if (isNew) {
+            for (auto said = mSaid.lower_bound(words); said != mSaid.end() && toCompare(said->first) == words; ++said)
+                std::ranges::copy_if(said->second, std::back_inserter(firstIDs), inIsFree);
+            std::ranges::stable_partition(firstIDs, std::not_fn(inIsLikely));
         }
-        if (isNew) std::ranges::stable_partition(firstIDs, std::not_fn(inIsLikely));
         if (firstIDs.empty()) continue;
         Add(record->GetGUID(), firstIDs.back());
         firstIDs.pop_back();
     }
 }
 
-void MarkerIDs::Note(const Guid& inFirstID, const qeltemporalxmp::MarkerRef& inRecord)
+void MarkerIDs::Note(const RecordRef& inRecord)
 {
-    Add(inFirstID, inFirstID);
-    mFirstRecords.emplace(inFirstID, inRecord);
-    std::vector<Guid>& said = mSaid[GetSaid(inRecord)];
-    std::erase(said, inFirstID);
-    said.push_back(inFirstID);
+    const Guid firstID = GetFirst(inRecord->GetGUID());
+    std::vector<Guid>& said = mSaid[GetWords(inRecord)];
+    std::erase(said, firstID);
+    said.push_back(firstID);
+    mFirstRecords.emplace(firstID, inRecord);
+    Add(firstID, firstID); // last: what has found no memory is noted again
 }
 
-void MarkerIDs::SetFirstRecord(const Guid& inFirstID, const qeltemporalxmp::MarkerRef& inRecord)
+void MarkerIDs::SetFirstRecord(const RecordRef& inRecord)
 {
-    mFirstRecords.insert_or_assign(inFirstID, inRecord);
-    Note(inFirstID, inRecord);
+    mFirstRecords.insert_or_assign(GetFirst(inRecord->GetGUID()), inRecord);
+    Note(inRecord);
 }
 
-qeltemporalxmp::MarkerRef MarkerIDs::GetFirstRecord(const Guid& inFirstID) const
+RecordRef MarkerIDs::GetFirstRecord(const Guid& inMarkerID) const
 {
-    const auto found = mFirstRecords.find(inFirstID);
+    const auto found = mFirstRecords.find(GetFirst(inMarkerID));
     return found == mFirstRecords.end() ? nullptr : found->second;
 }
 

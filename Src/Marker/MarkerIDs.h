@@ -1,6 +1,7 @@
 #pragma once
 #include <CV/Core/Types.h>
 #include <Marker/MarkerFile.h>
+#include <compare>
 #include <functional>
 #include <map>
 #include <vector>
@@ -21,22 +22,30 @@ public:
     void Add(const Guid& inMarkerID, const Guid& inFirstID);
 
     /// For the markers of one film or list. An unknown ID belongs to the free marker that has last said the same, preferably
-    /// a likely one. Without one it stays unknown, until a new marker is noted. In the oldest documents all are comments,
+    /// a likely one. Without one it stays unknown until it is noted. In the oldest documents all markers are comments,
     /// whatever they are in the film.
     void Recognize(const MarkerRecords::List& inRecords, const Predicate& inIsFree, const Predicate& inIsLikely,
                    bool inHaveTypes = true);
 
-    /// What a marker says from now on.
-    void Note(const Guid& inFirstID, const qeltemporalxmp::MarkerRef& inRecord);
+    /// What a marker says from now on. An unknown ID is that of a new one.
+    void Note(const qeltemporalxmp::MarkerRef& inRecord);
 
     /// What it said at first. A copy of the film that was made then still has it so. Null if it is unknown.
-    qeltemporalxmp::MarkerRef GetFirstRecord(const Guid& inFirstID) const;
-    void SetFirstRecord(const Guid& inFirstID, const qeltemporalxmp::MarkerRef& inRecord);
+    qeltemporalxmp::MarkerRef GetFirstRecord(const Guid& inMarkerID) const;
+    void SetFirstRecord(const qeltemporalxmp::MarkerRef& inRecord);
 
 private:
+    /// What a marker says in a packet, by which it is known under another ID.
+    struct Words {
+        TickTime mStart, mDuration;
+        UTF16String mName, mComment, mType;
+        auto operator<=>(const Words&) const = default;
+    };
+    static Words GetWords(const qeltemporalxmp::MarkerRef& inRecord);
+
     std::map<Guid, Guid> mFirstIDs;
     std::map<Guid, std::vector<Guid>> mOtherIDs; // by the first one
     std::map<Guid, qeltemporalxmp::MarkerRef> mFirstRecords;
-    std::map<MarkerWords, std::vector<Guid>> mSaid; // the first IDs of all that ever did, the last one last
+    std::map<Words, std::vector<Guid>> mSaid; // the first IDs of all that ever did, the last one last
 };
 }

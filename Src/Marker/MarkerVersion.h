@@ -43,6 +43,7 @@ struct MarkerVersion {
     EditNumber mPlacing = 0; // what has added or removed it
     bool mIsForeign = false; // clips have it from another film, and this one's file has not got it
 
+    bool IsInFile() const { return mIsThere && !mIsForeign; }
     bool HasSameEdits(const MarkerVersion& inOther) const
     {
         return mEdits == inOther.mEdits && mPlacing == inOther.mPlacing;

@@ -30,7 +30,7 @@ static IMarkerRef FindFirst(Iterator inBegin, Iterator inEnd, const MarkerTypeFi
     return {};
 }
 
-Markers::Markers() : Node("Markers") {}
+Markers::Markers() : Node("Markers"), mFileLink(std::make_unique<MarkerFileLink>(*this)) {}
 
 Markers::~Markers()
 {
@@ -55,7 +55,7 @@ void Markers::CopyInit(const Markers& inSource)
         copy.mInFilm = entry->mInFilm;
         if (!entry->IsInList()) copy.mState = Entry::kState_Lost; // no edit of the copy has taken it out
     }
-    if (inSource.mFileLink) NeedFileLink().CopyInit(*inSource.mFileLink);
+    mFileLink->CopyInit(*inSource.mFileLink);
     if (!mMarkers.empty()) Notify(MarkersChangedMessage(this));
 }
 
@@ -140,28 +140,13 @@ Markers::MarkerMap::const_iterator Markers::FindMarkerIterator(const MarkerRef& 
 
 // The steps of edits
 
-// A marker that was cut may have gone to another list, which has given it the new ID that it got in a film.
-void Markers::KeepFindable(Entry& ioEntry)
-{
-    const auto isThis = [&](const auto& inEntry) { return &inEntry.second == &ioEntry; };
-    const EntryKey key = GetKey(ioEntry.GetMarker());
-    const auto [first, end] = mEntries.equal_range(key);
-    if (std::any_of(first, end, isThis)) return;
-    EntryMap::node_type node = mEntries.extract(std::ranges::find_if(mEntries, isThis));
-    node.key() = key;
-    mEntries.insert(std::move(node));
-}
-
 Markers::Entry* Markers::AddMarker(const MarkerRef& inMarker)
 {
     QELCORE_ASSERT(inMarker, "Markers::AddMarker(): Marker not found!");
-    const Marker::RecordRef record =
-        inMarker->mIsCopy ? WithID(inMarker->ShareRecord(), Marker::Record()) : inMarker->ShareRecord();
+    if (inMarker->mIsCopy) inMarker->TakeRecord(WithID(inMarker->ShareRecord(), Marker::Record()));
     Entry& entry = Insert(inMarker);
     entry.mPlacing = NumberEdit();
-    MarkerEdits edits;
-    edits.fill(entry.mPlacing);
-    TakeRecord(entry, record, edits);
+    inMarker->mEdits.fill(entry.mPlacing);
     NotifyMarkersChanged(*inMarker.Get());
     return &entry;
 }
@@ -176,7 +161,6 @@ Markers::Entry* Markers::RemoveMarker(const MarkerRef& inMarker)
 
 void Markers::PutBack(Entry& ioEntry)
 {
-    KeepFindable(ioEntry);
     // Another list has had it since, where it may have had other times.
     if (ioEntry.GetMarker()->GetEdits()[kMarkerValue_ID] > ioEntry.mPlacing) NumberStart(ioEntry);
     ioEntry.mPlacing = NumberEdit();
@@ -188,7 +172,6 @@ void Markers::PutBack(Entry& ioEntry)
 
 void Markers::TakeOut(Entry& ioEntry)
 {
-    KeepFindable(ioEntry);
     ioEntry.mPlacing = NumberEdit();
     if (ioEntry.mState == Entry::kState_Lost) {
         ioEntry.mState = Entry::kState_Removed;
@@ -272,25 +255,18 @@ void Markers::OffsetRangeOfMarkersWithNativeTime(const TickTime& inOffset, const
 
 // The dialogue with the file
 
-MarkerFileLink& Markers::NeedFileLink()
-{
-    if (!mFileLink) mFileLink = std::make_unique<MarkerFileLink>(*this);
-    return *mFileLink;
-}
-
 void Markers::SetContent(const IContentRef& inContent)
 {
     const bool isMedia = inContent && inContent->GetContentType() == kContentType_Media;
-    if (mFileLink || isMedia) NeedFileLink().SetContent(isMedia ? inContent : IContentRef());
+    mFileLink->SetContent(isMedia ? inContent : IContentRef());
 }
 
 void Markers::TakeOwner(const Markers& inFormer)
 {
-    const IContentRef content = inFormer.mFileLink ? inFormer.mFileLink->GetContent() : IContentRef();
-    const IContentRef ownContent = mFileLink ? mFileLink->GetContent() : IContentRef();
+    const IContentRef content = inFormer.mFileLink->GetContent(), ownContent = mFileLink->GetContent();
     // For another part of the same file the markers stay with their pictures, or the next write would move them.
     if (content != ownContent) OffsetAllMarkers(GetShiftInFile(ownContent, content).value_or(kTime_Zero));
-    if (content && !mFileLink) LeaveFile(); // a list that has followed no file
+    if (content && !ownContent) LeaveFile(); // it has followed no film
     SetSpeedAndTimeOffset(inFormer.mTimes);
     SetContent(content);
     OnContentMetadataChanged(MarkerFileLink::kChangeFromOutside); // it has heard nothing while it had no owner
@@ -303,27 +279,14 @@ IMarkersRef CloneForOtherFile(const IMarkersRef& inMarkers)
     return copy;
 }
 
-void Markers::LeaveFile() { NeedFileLink().LeaveFile(); }
-
-void Markers::OnContentMediaOnline()
-{
-    if (mFileLink) mFileLink->CheckFile();
-}
-
-void Markers::OnContentMetadataChanged(UInt32 inWriteID)
-{
-    if (mFileLink) mFileLink->OnContentMetadataChanged(inWriteID);
-}
-
+void Markers::LeaveFile() { mFileLink->LeaveFile(); }
+void Markers::OnContentMediaOnline() { mFileLink->CheckFile(); }
+void Markers::OnContentMetadataChanged(UInt32 inWriteID) { mFileLink->OnContentMetadataChanged(inWriteID); }
 void Markers::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult)
 {
-    if (mFileLink) mFileLink->OnContentMetadataWriteComplete(inWriteID, inResult);
+    mFileLink->OnContentMetadataWriteComplete(inWriteID, inResult);
 }
-
-void Markers::WriteMarkersToMetadata(const Marker& inMarker)
-{
-    if (mFileLink) mFileLink->NoteEdit(inMarker);
-}
+void Markers::WriteMarkersToMetadata(const Marker& inMarker) { mFileLink->NoteEdit(inMarker); }
 
 std::vector<Markers::Entry*> Markers::FindEntries(const Guid& inMarkerID)
 {
@@ -343,29 +306,11 @@ std::vector<Markers::Entry*> Markers::GetEntries()
     return entries;
 }
 
-std::vector<Marker::RecordRef> Markers::GetRecords() const
+void Markers::TakeRecord(const Entry& inEntry, const Marker::RecordRef& inRecord)
 {
-    std::vector<Marker::RecordRef> records;
-    records.reserve(mMarkers.size());
-    for (const auto& [position, marker] : mMarkers) records.push_back(marker->ShareRecord());
-    return records;
-}
-
-void Markers::TakeRecord(Entry& ioEntry, const Marker::RecordRef& inRecord, const MarkerEdits& inEdits)
-{
-    const MarkerRef marker = ioEntry.GetMarker();
-    const EntryKey formerKey = GetKey(marker);
+    const MarkerRef marker = inEntry.GetMarker();
     marker->TakeRecord(inRecord);
-    marker->mEdits = inEdits;
-    const EntryKey key = GetKey(marker);
-    if (key != formerKey) {
-        for (auto entry = mEntries.find(formerKey); entry != mEntries.end(); entry = mEntries.find(formerKey)) {
-            EntryMap::node_type node = mEntries.extract(entry);
-            node.key() = key;
-            mEntries.insert(std::move(node));
-        }
-    }
-    RefileAll(key);
+    RefileAll(GetKey(marker));
 }
 
 void Markers::SetState(Entry& ioEntry, Entry::State inState)
@@ -485,14 +430,16 @@ void Markers::Serialize(StoredPart& ioPart)
         for (const auto& [position, marker] : mMarkers) stored.emplace_hint(stored.end(), position.mStart, marker);
     ioPart.Map("Markers", "Marker", stored);
     if (ioPart.IsReading()) {
+        std::vector<MarkerRef> markers;
+        MarkerRecords::List records;
         for (const auto& [storedStart, marker] : stored)
-            Insert(mEntries.contains(GetKey(marker)) ? marker : Unshare(marker));
+            records.push_back(markers.emplace_back(Unshare(marker))->ShareRecord());
+        SeparateCopies(records);
+        // The last record that it takes is its own, also if it stands there twice.
+        for (std::size_t number = markers.size(); number-- > 0;) markers[number]->TakeRecord(records[number]);
+        for (const MarkerRef& marker : markers) Insert(marker);
     }
-    if (mFileLink) return mFileLink->Serialize(ioPart);
-    Guid state;
-    ioPart.Value(MarkerFileLink::kStateKey, state);
-    if (ioPart.IsReading() && (HasHadMarkers() || ioPart.OptionalSection(MarkerFileLink::kUnwrittenMarkersKey)))
-        NeedFileLink().Serialize(ioPart);
+    mFileLink->Serialize(ioPart);
 }
 
 }

@@ -136,13 +136,13 @@ public:
     /// For the dialogue with the file, which sends the messages itself.
     MarkerFileLink* GetFileLink() const { return mFileLink.get(); }
     std::vector<Entry*> FindEntries(const Guid& inMarkerID); // those in the list first, in its order
-    std::vector<Marker::RecordRef> GetRecords() const;
     bool HasHadMarkers() const { return !mEntries.empty(); }
     std::vector<Entry*> GetEntries(); // also those that are out of the list
     Entry& Insert(const MarkerRef& inMarker);
     Entry& InsertRemoved(const MarkerRef& inMarker);
     void SetState(Entry& ioEntry, Entry::State inState);
-    void TakeRecord(Entry& ioEntry, const Marker::RecordRef& inRecord, const MarkerEdits& inEdits);
+    void TakeRecord(const Entry& inEntry, const Marker::RecordRef& inRecord); // with the same ID
+    static void SetEdits(const Entry& inEntry, const MarkerEdits& inEdits) { inEntry.GetMarker()->mEdits = inEdits; }
     static void NumberStart(const Entry& inEntry) // for what has moved it without a message
     {
         inEntry.GetMarker()->mEdits[kMarkerValue_StartTime] = NumberEdit();
@@ -157,7 +157,6 @@ private:
     void OnChildMessage(const Message& inMessage) override;
     void NotifyMarkersChanged(const Marker& inMarker);
     void WriteMarkersToMetadata(const Marker& inMarker);
-    MarkerFileLink& NeedFileLink();
 
     /// The entry of the marker that comes first in the list; the end when it has none.
     MarkerMap::const_iterator FindMarkerIterator(const MarkerRef& inMarker) const;
@@ -167,7 +166,6 @@ private:
 
     bool IsInList(const EntryKey& inKey) const;
     EntryMap::iterator Remember(const MarkerRef& inMarker); // outside of the list
-    void KeepFindable(Entry& ioEntry);
     void PutIntoList(Entry& ioEntry);
     void TakeOutOfList(Entry& ioEntry, Entry::State inState);
 
@@ -182,7 +180,7 @@ private:
     MarkerTimes mTimes;
     UInt64 mLastPlace = 0;
     TickTime mTotalOffset;
-    std::unique_ptr<MarkerFileLink> mFileLink; // null for a list that has followed no file yet
+    const std::unique_ptr<MarkerFileLink> mFileLink;
 };
 using MarkersRef = InterfaceRef<Markers>;
 }

@@ -262,7 +262,7 @@ private:
     /// since a copy of its film may be older than that.
     static Elements GetGrowingElements()
     {
-        return {"InPoint", "OutPoint", "Keyframes", "UpperBound", "ChangedMarkers Version=\"1\""};
+        return {"InPoint", "OutPoint", "Keyframes", "UpperBound", "EditedMarkers Version=\"1\""};
     }
 
     void TryEdit()

@@ -63,6 +63,13 @@ protected:
     IMarkersRef Reopen(const IMasterClipRef& inLoaded) { return Reopen(inLoaded, mFile); }
     IMarkersRef Reopen(const IMasterClipRef& inLoaded, const TestMarkerFile::Ref& inFile)
     {
+        const IMarkersRef markers = BringOnline(inLoaded, inFile);
+        Settle();
+        return markers;
+    }
+    /// Its markers have asked for the film then.
+    IMarkersRef BringOnline(const IMasterClipRef& inLoaded, const TestMarkerFile::Ref& inFile)
+    {
         SetMediaInfoProvider(TestMediaInfoProvider::Create({{inFile->mFilePath, TestMediaInfo::Ref(inFile)}}));
         mProject.mRoot->AddChild(inLoaded);
         Complete(inLoaded);
@@ -70,7 +77,6 @@ protected:
         const IMediaRef media = IMediaContentRef(clip->GetContent())->GetMedia();
         EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil(
             [&] { return media->GetMediaInfoStatus(true) == kMediaInfo_Online; }));
-        Settle();
         return GetMarkers(clip);
     }
 

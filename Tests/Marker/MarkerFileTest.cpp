@@ -668,6 +668,33 @@ TEST_F(MarkerFileTest, SavedAgainADocumentSaysTheSameOfAnEditThatWaitsForTheNext
         EXPECT_EQ(Save(film), text);
 }
 
+// They take the values of a section that they don't know for those of the list.
+TEST_F(MarkerFileTest, OtherReadersFindTheListsOwnValuesBesideWhatItTellsOfFilms)
+{
+    Settle();
+    Relink(MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords()));
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(12)));
+    const std::string text = Save(mFilm);
+    const std::regex list("<Markers ObjectID[^]*?\n\t</Markers>"),
+        sections("<(UnwrittenMarkers|EditedMarkers|Films)[^]*?</\\1>"), key("<([A-Za-z]+)");
+    const auto getKeys = [&](const std::string& inText) {
+        std::set<std::string> keys;
+        for (std::sregex_iterator found(inText.begin(), inText.end(), key), end; found != end; ++found)
+            keys.insert((*found)[1]);
+        return keys;
+    };
+    std::smatch found;
+    ASSERT_TRUE(std::regex_search(text, found, list));
+    const std::string withSections = found.str(), ownPart = std::regex_replace(withSections, sections, "");
+    std::string inSections;
+    for (std::sregex_iterator section(withSections.begin(), withSections.end(), sections), end; section != end;
+         ++section)
+        inSections += section->str();
+    const std::set<std::string> keys = getKeys(inSections);
+    EXPECT_THAT(keys, testing::IsSupersetOf({"MarkerInFile", "EditedValues", "FilePath"}));
+    for (const std::string& own : getKeys(ownPart)) EXPECT_FALSE(keys.contains(own)) << own;
+}
+
 TEST_F(MarkerFileTest, AFilmHasEachMarkerOnceThoughItWasEditedInACopyWithOtherIDsBeforeTheLastOpening)
 {
     for (const char16_t* const path : {u"/films/first.mov", u"/films/second.mov"}) {
@@ -1225,6 +1252,49 @@ TEST_F(MarkerFileTest, AReadingThatFoundNoMemoryHalfwayHidesNoLaterChange)
         mFile->SetRecords({MakeRecord("a", 10), MakeRecord("b", 20)});
         ExpectEverywhere("a@10 b@20");
         if (HasFailure()) FAIL() << "Allocation " << number;
+    }
+}
+
+TEST_F(MarkerFileTest, ADocumentThatFindsNoMemoryAsItMeetsItsFilmLosesNoEdit)
+{
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    Settle();
+    Add(mVideo, "v", 1);
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(15)));
+    Remove(u"b");
+    const std::string text = Save(mFilm);
+    for (const bool isRelinked : {false, true}) {
+        bool hasFailed = true;
+        for (std::size_t number = 0; hasFailed; ++number) {
+            StartNewSession();
+            mFile->SetRecords(records);
+            const IMasterClipRef film = LoadFast<IMasterClip>(text);
+            const IMarkersRef markers = BringOnline(film, mFile);
+            if (isRelinked) {
+                Settle();
+                MasterClipRef(film)->UpdateClipsFromMedia(Open(MakeObject<TestMarkerFile>(u"/films/copy.mov", records)),
+                                                          qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                                          qelmediatypes::kFrameRate_Audio48000,
+                                                          /*inAlignByTimecode=*/false);
+                Pump();
+            }
+            mWorker->Run();
+            {
+                const FailingAllocation failure(number, Shortage::kOnce);
+                Pump();
+                hasFailed = failure.HasFailed();
+            }
+            mReports.Take(); // a list that could not be brought in step
+            Add(markers, "w", 2);
+            Settle();
+            EXPECT_EQ(Describe(markers), "v@1 w@2 a@15");
+            if (!isRelinked) {
+                EXPECT_EQ(Describe(mFile->GetRecords()), "v@1 w@2 a@15");
+            }
+            if (HasFailure()) FAIL() << "Allocation " << number << isRelinked;
+            mProject.GetExecutor()->Clear();
+            mProject.mRoot->RemoveChild(film);
+        }
     }
 }
 
@@ -1844,6 +1914,23 @@ TEST_F(MarkerFileTest, TheLastOfTwoSavedEditsHoldsWhetherTheFirstWasWrittenOrNot
     }
 }
 
+TEST_F(MarkerFileTest, AFilmWithoutMarkersIsNotReadAgainAndItsProjectIsSavedAsItWasOpened)
+{
+    mFile->SetRecords({});
+    Settle();
+    Add(mVideo, "v", 1);
+    mProject.Undo();
+    const std::string text = Save(mFilm);
+    const int readCount = mFile->mReadCount;
+    for (const auto& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        StartNewSession();
+        const IMarkersRef markers = Reopen(loaded);
+        EXPECT_EQ(Save(loaded), text);
+        EXPECT_EQ(Describe(markers), "");
+        EXPECT_EQ(mFile->mReadCount, readCount);
+    }
+}
+
 TEST_F(MarkerFileTest, MarkersFromAnotherFileStayOutOfThisOneAfterOpening)
 {
     const auto other = MakeObject<TestMarkerFile>(u"/films/other.mov", TestMarkerFile::Records{MakeRecord("o", 5)});
@@ -1852,7 +1939,12 @@ TEST_F(MarkerFileTest, MarkersFromAnotherFileStayOutOfThisOneAfterOpening)
     mProject.Execute(mFilm->GetClip(kMediaType_Video, 0)->CreateSetContentAction(content));
     const std::string beforeReading = Save(mFilm);
     Settle();
-    for (const std::string& text : {beforeReading, Save(mFilm)}) {
+    const std::string afterReading = Save(mFilm);
+    Remove(u"a");
+    Settle();
+    mProject.Undo();
+    Settle();
+    for (const std::string& text : {beforeReading, afterReading, Save(mFilm)}) {
         for (const auto& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
             const IMarkersRef markers = Reopen(loaded, other);
             EXPECT_EQ(Describe(markers), "o@5 a@10 b@20");

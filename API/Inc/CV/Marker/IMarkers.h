@@ -43,7 +43,7 @@ public:
     virtual UTF16String GetType() const = 0;
     virtual IActionRef CreateSetMarkerTypeAction(const UTF16String& inType) = 0;
 
-    /// It stays the same in clones, in documents and in the media's file. In the list of its source a clone gets its own.
+    /// It stays the same in documents, in the media's file and in copies of the list.
     virtual Guid GetGUID() const = 0;
 
     /// The location and the target are two further texts, whose meaning is the host's.
@@ -52,7 +52,7 @@ public:
     virtual UTF16String GetTarget() const = 0;
     virtual IActionRef CreateSetMarkerTargetAction(const UTF16String& inTarget) = 0;
 
-    /// A copy that is in no list.
+    /// A copy that is in no list. The list that it is added to gives it an ID of its own: it is another marker.
     virtual IMarkerRef Clone() const = 0;
 };
 
