@@ -449,8 +449,10 @@ void MarkerFileLink::NumberDifferences(Entry& ioEntry)
 {
     const MarkerRef marker = ioEntry.GetMarker();
     MarkerEdits edits = marker->GetEdits();
-    for (std::size_t value = 0; value < kMarkerValueCount; ++value)
-        if (!IsMadeHere(edits[value]) && (!ioEntry.mInFilm || !HaveSame(value, *ioEntry.mInFilm, marker->GetRecord())))
+    // One that the film lacks may have come from another film, which may have newer values by now.
+    if (!ioEntry.mInFilm) edits[kMarkerValue_ID] = std::max(edits[kMarkerValue_ID], kOfOldDocument);
+    for (std::size_t value = 0; ioEntry.mInFilm && value < kMarkerValueCount; ++value)
+        if (!IsMadeHere(edits[value]) && !HaveSame(value, *ioEntry.mInFilm, marker->GetRecord()))
             edits[value] = kOfOldDocument;
     Markers::SetEdits(ioEntry, edits);
     if (!IsMadeHere(ioEntry.mPlacing) && ioEntry.IsInList() != bool(ioEntry.mInFilm)) ioEntry.mPlacing = kOfOldDocument;

@@ -1758,6 +1758,19 @@ TEST_F(MarkerFileTest, AnOldProjectKeepsWhatWasEditedWhileItsFilmCouldNotBeWritt
     }
 }
 
+// It doesn't tell whether a marker that the copy lacks came from the film.
+TEST_F(MarkerFileTest, AnOldProjectThatWasLinkedToACopyLeavesTheFilmWhatHasChangedThere)
+{
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov");
+    Relink(copy);
+    const std::string text = std::regex_replace(Save(mFilm), std::regex("<FromOtherFile>true</FromOtherFile>"), "");
+    OpenWithCopy(text, copy, {MakeRecord("a", 12), MakeRecord("b", 20)}, [&](const IMarkersRef& inMarkers) {
+        EXPECT_EQ(Describe(inMarkers), "a@12 b@20");
+        EXPECT_EQ(Describe(mFile->GetRecords()), "a@12 b@20");
+    });
+}
+
 // It tells no IDs, and calls all markers comments.
 static std::string AsOldProject(const std::string& inDocument)
 {
