@@ -415,6 +415,17 @@ void MarkerFileLink::TellFilmOfDocument(FilmMarkers& ioFilm)
     }
 }
 
+// The oldest documents tell four values of a marker, leave the others empty, and call it a comment.
+static bool IsTold(std::size_t inValue, const Record& inRecord)
+{
+    static const std::set<std::size_t> kAlwaysTold{kMarkerValue_StartTime, kMarkerValue_Duration, kMarkerValue_Name,
+                                                   kMarkerValue_Comment};
+    Record comment;
+    comment.SetType(u"Comment");
+    return kAlwaysTold.contains(inValue) ||
+           (!HaveSame(inValue, inRecord, comment) && !HaveSame(inValue, inRecord, Record()));
+}
+
 // Documents of earlier versions don't tell what the film had. If that has not changed since, the differences were made here.
 // The oldest have other IDs than the film. So a marker that was edited there takes the place of one that the list lacks.
 void MarkerFileLink::FindEditsOfOldDocument(const FilmMarkers& inFilm)
@@ -428,9 +439,8 @@ void MarkerFileLink::FindEditsOfOldDocument(const FilmMarkers& inFilm)
         if (found && found->mIsThere) {
             const RecordRef now = Shift(found->mRecord, kTime_Zero - mKnown.mOrigin);
             entry->mInFilm = std::make_shared<Record>(marker->GetRecord());
-            for (const MarkerValue value : // the oldest tell no more
-                 {kMarkerValue_StartTime, kMarkerValue_Duration, kMarkerValue_Name, kMarkerValue_Comment})
-                CopyValue(value, *now, *entry->mInFilm);
+            for (std::size_t value = 0; value < kMarkerValueCount; ++value)
+                if (IsTold(value, marker->GetRecord())) CopyValue(value, *now, *entry->mInFilm);
             if (entry->mPlacing == kOfOldDocument) entry->mPlacing = kOfFilm;
         }
         NumberDifferences(*entry);

@@ -1735,6 +1735,7 @@ TEST_F(MarkerFileTest, AnOldProjectKeepsWhatWasEditedWhileItsFilmCouldNotBeWritt
     Settle();
     mFile->mIsWritable = false;
     mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerTypeAction(u"Chapter"));
     mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"b"), Seconds(25)));
     mProject.Execute(mVideo->GetMarker(u"c")->CreateSetMarkerNameAction(u"renamed"));
     Remove(u"d");
@@ -1752,6 +1753,7 @@ TEST_F(MarkerFileTest, AnOldProjectKeepsWhatWasEditedWhileItsFilmCouldNotBeWritt
         Settle();
         EXPECT_EQ(Describe(mFile->GetRecords()), "v@1 a@10 b@25 renamed@30");
         EXPECT_EQ(mFile->GetRecords()[1]->GetComment(), u"said");
+        EXPECT_EQ(mFile->GetRecords()[1]->GetType(), u"Chapter");
         if (hasSameIDs) {
             EXPECT_EQ(mFile->GetRecords()[1]->GetLocation(), u"beach");
         }
