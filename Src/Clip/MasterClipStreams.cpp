@@ -40,6 +40,29 @@ UInt32 MasterClip::FindGroup(const AudioClipRef& inClip, const ClipChannelGroups
     return inClip->GetSecondaryIndex() < inGroups.size() ? inClip->GetSecondaryIndex() : 0;
 }
 
+void MasterClip::FindGroups(const ClipChannelGroups& inGroups, const std::vector<IClipRef>& inSounds,
+                            const ITransactionRef& inSteps) const
+{
+    using SetGroupIndex = SetValueAction<&IAudioClip::GetSecondaryIndex, &IAudioClip::SetSecondaryIndex>;
+    for (const IClipRef& clip : GetChildClips(/*inInUseOnly=*/false))
+        if (const AudioClipRef sound(clip); sound)
+            SetGroupIndex(sound, FindGroup(sound, inGroups, inSounds)).Commit(inSteps);
+}
+
+void MasterClip::TakeWaitingClip(const IClipRef& inClip)
+{
+    AddClip(inClip);
+    std::erase(mWaitingClips, inClip);
+    IContentPrivateRef(inClip->GetContent())->SetWaiting(false);
+}
+
+void MasterClip::LetClipWait(const IClipRef& inClip)
+{
+    RemoveClip(inClip);
+    mWaitingClips.push_back(inClip); // has room: it came from there
+    IContentPrivateRef(inClip->GetContent())->SetWaiting(true);
+}
+
 /// Keeps steps that count until the next link. That gives the streams of its own file clips, outside the history.
 class MasterClip::StepsUntilLink : public ITransaction {
     ULVO_OBJECT(StepsUntilLink, ITransaction)
@@ -84,14 +107,14 @@ struct MasterClip::FollowStreamsAction {
     void CommitSteps(const ITransactionRef& inTransaction) const
     {
         using SetKnownCount = SetValueAction<&MasterClip::GetKnownStreamCount, &MasterClip::SetKnownStreamCount>;
-        using AddClip = CallAction<&MasterClip::AddClip, &MasterClip::RemoveClip>;
+        using TakeClip = CallAction<&MasterClip::TakeWaitingClip, &MasterClip::LetClipWait>;
         SetKnownCount(mMasterClip, mStreamCount).Commit(inTransaction);
         const UInt32 clipCount = mMasterClip->GetClipCount(kMediaType_Audio);
         const SourceChannelMappings formerMappings = mMasterClip->GetSourceChannelMappings();
         for (UInt32 stream = clipCount; stream < mStreamCount; ++stream) {
             const IMediaRef media = Media::CreateStreamMedia(mMedia, stream);
             if (!media->HasStream(kMediaType_Audio)) break;
-            AddClip(mMasterClip, mMasterClip->TakeClip(media, inTransaction)).Commit(inTransaction);
+            TakeClip(mMasterClip, mMasterClip->TakeClip(media, inTransaction)).Commit(inTransaction);
         }
         if (mMasterClip->GetClipCount(kMediaType_Audio) != clipCount) CommitGroups(formerMappings, inTransaction);
     }
@@ -104,7 +127,6 @@ struct MasterClip::FollowStreamsAction {
             void Do() { mMasterClip->mFormerGroupings.swap(mOthers); }
             void Undo() { Do(); }
         };
-        using SetGroupIndex = SetValueAction<&IAudioClip::GetSecondaryIndex, &IAudioClip::SetSecondaryIndex>;
         const SourceChannelMappings mappings = mMasterClip->GetSourceChannelMappings();
         std::vector<ClipChannelGrouping> formerGroupings = mMasterClip->mFormerGroupings;
         mMasterClip->mChannelGrouping.Keep(inFormerMappings, formerGroupings); // a link may bring these channels back
@@ -113,11 +135,7 @@ struct MasterClip::FollowStreamsAction {
         const ClipChannelGrouping grouping = isKnown ? *former : Regroup(mMasterClip->mChannelGrouping, mappings);
         std::vector<IClipRef> clips = mMasterClip->GetChildClips(/*inInUseOnly=*/true);
         std::erase_if(clips, [&](const IClipRef& inClip) { return isKnown || !PlaysItsGroup(AudioClipRef(inClip)); });
-        for (const IClipRef& clip : mMasterClip->GetChildClips(/*inInUseOnly=*/false))
-            if (const AudioClipRef audioClip(clip); audioClip)
-                SetGroupIndex(audioClip,
-                              FindGroup(audioClip, grouping.mGroups, mMasterClip->GetClips(kMediaType_Audio)))
-                    .Commit(inTransaction);
+        mMasterClip->FindGroups(grouping.mGroups, mMasterClip->GetClips(kMediaType_Audio), inTransaction);
         AddStep(inTransaction, ExchangeFormerGroupings{mMasterClip, std::move(formerGroupings)});
         mMasterClip->CommitChannelGrouping(grouping, clips, inTransaction);
     }
