@@ -236,27 +236,20 @@ void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, con
 IClipRef MasterClip::TakeClip(const IMediaRef& inMedia, const ITransactionRef& inSteps)
 {
     NameStreams(inSteps);
-    const ClipRef first(GetClip(kMediaType_Audio, 0));
-    const FilmPart part(first->GetContent());
-    const FilmStream film = GetFilmStream(first->GetContent());
-    NewStream stream{kMediaType_Audio, inMedia, film.mRecorder, film.mMoved};
+    const FilmStream film = GetFilmStream(GetContent(kMediaType_Audio, 0));
+    std::vector<NewStream> stream{{kMediaType_Audio, inMedia, film.mRecorder, film.mMoved}};
     for (const IClipRef& clip : mWaitingClips) {
         const FilmStream former = GetFilmStream(clip->GetContent());
-        const bool isSame = clip->GetMediaType() == kMediaType_Audio && former.mRecorder == film.mRecorder &&
-                            former.mNumber == GetNumberInFile(inMedia);
-        if (isSame) stream.mClip = clip;
+        if (clip->GetMediaType() == kMediaType_Audio && former.mRecorder == film.mRecorder &&
+            former.mNumber == GetNumberInFile(inMedia))
+            stream[0].mClip = clip;
     }
-    if (stream.mClip) {
-        const TransactionRef steps = Transaction::Create();
-        const OnFailure takeBack([&] { steps->TakeBack(); });
-        PutBehindContent(stream, part, /*inIsFirstFilm=*/false, GetFilmClips(), steps);
-        AddStep(inSteps, StayLinked{steps});
-    } else {
-        Await(CreateContent(stream, part));
-        stream.mClip = mWaitingClips.back();
-    }
-    PlaySamePart(ClipRef(stream.mClip), first, inSteps);
-    return stream.mClip;
+    const FrameRate frameRate = IAudioStreamRef(inMedia->GetStream(kMediaType_Audio))->GetFrameRate();
+    const TransactionRef steps = Transaction::Create();
+    const OnFailure takeBack([&] { steps->TakeBack(); });
+    const IClipRef clip = TakeStreams(stream, GetFilmClips(), /*inIsFirstFilm=*/false, frameRate, frameRate, steps)[0];
+    AddStep(inSteps, StayLinked{steps});
+    return clip;
 }
 
 void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay,

@@ -5,6 +5,7 @@
 #include <Content/Played.h>
 #include <Core/Action.h>
 #include <Media/Media.h>
+#include <Utils/WholeStep.h>
 #include <algorithm>
 
 // A file that comes online may have more sound than was known of it.
@@ -51,6 +52,7 @@ void MasterClip::FindGroups(const ClipChannelGroups& inGroups, const std::vector
 
 void MasterClip::TakeWaitingClip(const IClipRef& inClip)
 {
+    ReserveMore(mWaitingClips);
     AddClip(inClip);
     std::erase(mWaitingClips, inClip);
     IContentPrivateRef(inClip->GetContent())->SetWaiting(false);
@@ -59,7 +61,7 @@ void MasterClip::TakeWaitingClip(const IClipRef& inClip)
 void MasterClip::LetClipWait(const IClipRef& inClip)
 {
     RemoveClip(inClip);
-    mWaitingClips.push_back(inClip); // has room: it came from there
+    mWaitingClips.push_back(inClip);
     IContentPrivateRef(inClip->GetContent())->SetWaiting(true);
 }
 
@@ -146,14 +148,11 @@ struct MasterClip::FollowStreamsAction {
         const SecondaryContents played = inClip->GetSecondaryContents();
         const ClipChannelGroup* const group =
             mMasterClip->mChannelGrouping.Find(inClip->GetSecondaryIndex(), static_cast<UInt32>(played.size()));
-        for (std::size_t i = 0; group && i < played.size(); ++i) {
-            const ClipChannel channel = i < group->mClipChannels.size() ? group->mClipChannels[i] : ClipChannel();
-            const IContentRef content =
-                mMasterClip->GetContent(kMediaType_Audio, static_cast<UInt32>(channel.mSourceClipIndex));
-            if (played[i]->GetContent() != content) return false;
-            if (content && played[i]->GetChannelIndex() != channel.mSourceChannelIndex) return false;
-        }
-        return group;
+        return group && std::ranges::equal(played, mMasterClip->GetSecondaryContents(*group, inClip->GetContent()),
+                                           [](const auto& inChannel, const auto& inOther) {
+                                               return inChannel->GetContent() == inOther->GetContent() &&
+                                                      inChannel->GetChannelIndex() == inOther->GetChannelIndex();
+                                           });
     }
 };
 
