@@ -50,7 +50,7 @@ void MasterClip::FindGroups(const ClipChannelGroups& inGroups, const std::vector
             SetGroupIndex(sound, FindGroup(sound, inGroups, inSounds)).Commit(inSteps);
 }
 
-void MasterClip::TakeWaitingClip(const IClipRef& inClip)
+void MasterClip::AddGainedClip(const IClipRef& inClip)
 {
     ReserveMore(mWaitingClips);
     AddClip(inClip);
@@ -58,7 +58,7 @@ void MasterClip::TakeWaitingClip(const IClipRef& inClip)
     IContentPrivateRef(inClip->GetContent())->SetWaiting(false);
 }
 
-void MasterClip::LetClipWait(const IClipRef& inClip)
+void MasterClip::LoseGainedClip(const IClipRef& inClip)
 {
     RemoveClip(inClip);
     mWaitingClips.push_back(inClip);
@@ -109,14 +109,14 @@ struct MasterClip::FollowStreamsAction {
     void CommitSteps(const ITransactionRef& inTransaction) const
     {
         using SetKnownCount = SetValueAction<&MasterClip::GetKnownStreamCount, &MasterClip::SetKnownStreamCount>;
-        using TakeClip = CallAction<&MasterClip::TakeWaitingClip, &MasterClip::LetClipWait>;
+        using AddClip = CallAction<&MasterClip::AddGainedClip, &MasterClip::LoseGainedClip>;
         SetKnownCount(mMasterClip, mStreamCount).Commit(inTransaction);
         const UInt32 clipCount = mMasterClip->GetClipCount(kMediaType_Audio);
         const SourceChannelMappings formerMappings = mMasterClip->GetSourceChannelMappings();
         for (UInt32 stream = clipCount; stream < mStreamCount; ++stream) {
             const IMediaRef media = Media::CreateStreamMedia(mMedia, stream);
             if (!media->HasStream(kMediaType_Audio)) break;
-            TakeClip(mMasterClip, mMasterClip->TakeClip(media, inTransaction)).Commit(inTransaction);
+            AddClip(mMasterClip, mMasterClip->TakeClip(media, inTransaction)).Commit(inTransaction);
         }
         if (mMasterClip->GetClipCount(kMediaType_Audio) != clipCount) CommitGroups(formerMappings, inTransaction);
     }
