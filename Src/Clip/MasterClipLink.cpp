@@ -244,10 +244,13 @@ IClipRef MasterClip::TakeClip(const IMediaRef& inMedia, const ITransactionRef& i
             former.mNumber == GetNumberInFile(inMedia))
             stream[0].mClip = clip;
     }
+    std::vector<IClipRef> filmClips = GetFilmClips();
+    std::ranges::stable_partition( // so that it has the points of the other sound
+        filmClips, [](const IClipRef& inClip) { return inClip->GetMediaType() == kMediaType_Audio; });
     const FrameRate frameRate = IAudioStreamRef(inMedia->GetStream(kMediaType_Audio))->GetFrameRate();
     const TransactionRef steps = Transaction::Create();
     const OnFailure takeBack([&] { steps->TakeBack(); });
-    const IClipRef clip = TakeStreams(stream, GetFilmClips(), /*inIsFirstFilm=*/false, frameRate, frameRate, steps)[0];
+    const IClipRef clip = TakeStreams(stream, filmClips, /*inIsFirstFilm=*/false, frameRate, frameRate, steps)[0];
     AddStep(inSteps, StayLinked{steps});
     return clip;
 }
