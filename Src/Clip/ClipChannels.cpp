@@ -286,13 +286,17 @@ void SerializeFormerGroupings(StoredPart& ioPart, std::vector<ClipChannelGroupin
     };
     const auto serialize = [&](StoredPart inItem, ClipChannelGrouping& ioGrouping) {
         SerializeSections(inItem.OptionalSection("Channels"), "Channel", ioGrouping.mMappings, serializeChannel);
-        SerializeChannelGroups(inItem, ioGrouping.mGroups, u"MasterClip");
+        InterfaceRef<ClipChannelGroupVectorSerializer> groups;
+        if (inItem.IsWriting()) groups = GetStoredGroups(ioGrouping.mGroups);
+        if (inItem.Object("FormerGroups", groups)) ioGrouping.mGroups = groups->mRecord;
         inItem.Value("FormerPreset", ioGrouping.mAudioPresetID, Guid());
         inItem.Value("FormerMapping", ioGrouping.mDefaultMappingID, Guid());
     };
     if (ioPart.IsReading() || !ioFormer.empty())
         SerializeSections(ioPart.OptionalSection("FormerChannelGroups"), "FormerChannelGroup", ioFormer, serialize);
-    std::erase_if(ioFormer, [](const ClipChannelGrouping& inFormer) { return inFormer.mMappings.empty(); }); // damaged
+    std::erase_if(ioFormer, [](const ClipChannelGrouping& inFormer) { // damaged
+        return inFormer.mMappings.empty() || inFormer.mGroups.empty();
+    });
 }
 
 ClipChannelGrouping Regroup(ClipChannelGrouping inGrouping, const SourceChannelMappings& inMappings)

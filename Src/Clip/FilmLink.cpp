@@ -15,11 +15,10 @@ public:
     FilmLink(const std::vector<IClipRef>& inFilmClips, const FilmFiles& inFiles)
         : mFilmClips(inFilmClips), mFiles(inFiles)
     {
-        for (const IClipRef& clip : inFilmClips) mContents.push_back(clip->GetContent());
     }
     void TakeStreams(const std::vector<IMediaRef>& inMedia);
     void FindRecorders();
-    void FindContents();
+    void FindClips();
     void FindPlaces(bool inAlignByTimecode);
 
     std::vector<NewStream> mStreams;
@@ -31,7 +30,6 @@ private:
 
     const std::vector<IClipRef>& mFilmClips;
     const FilmFiles& mFiles;
-    std::vector<IContentRef> mContents; // of the film
 };
 }
 
@@ -49,8 +47,8 @@ void FilmLink::TakeStreams(const std::vector<IMediaRef>& inMedia)
 void FilmLink::FindRecorders()
 {
     std::set<SInt32> missing; // recorders whose sound has no file yet
-    for (const IContentRef& content : mContents)
-        if (content->GetMediaType() == kMediaType_Audio) missing.insert(GetFilmStream(content).mRecorder);
+    for (const IClipRef& clip : mFilmClips)
+        if (clip->GetMediaType() == kMediaType_Audio) missing.insert(GetFilmStream(clip->GetContent()).mRecorder);
     std::set<SInt32> taken = missing;
     const auto give = [&](const IMediaRef& inFile, SInt32 inRecorder) {
         missing.erase(inRecorder);
@@ -80,22 +78,22 @@ void FilmLink::FindRecorders()
 
 // Pictures stand for any others. Sound has its number in the recorder's file; without that it stands for what another
 // recorder has taken, since a copy may have in one file what several have, or the other way round.
-void FilmLink::FindContents()
+void FilmLink::FindClips()
 {
-    std::vector<IContentRef> contents = mContents;
+    std::vector<IClipRef> clips = mFilmClips;
     for (const bool isByNumber : {true, false}) {
         for (NewStream& stream : mStreams) {
-            if (stream.mContent) continue;
-            const auto found = std::ranges::find_if(contents, [&](const IContentRef& inContent) {
-                if (inContent->GetMediaType() != stream.mMediaType) return false;
+            if (stream.mClip) continue;
+            const auto found = std::ranges::find_if(clips, [&](const IClipRef& inClip) {
+                if (inClip->GetMediaType() != stream.mMediaType) return false;
                 if (stream.mMediaType == kMediaType_Video) return true;
-                const FilmStream former = GetFilmStream(inContent);
+                const FilmStream former = GetFilmStream(inClip->GetContent());
                 const bool isOfRecorder = former.mRecorder == stream.mRecorder;
                 return isByNumber ? isOfRecorder && former.mNumber == GetNumberInFile(stream.mMedia) : !isOfRecorder;
             });
-            if (found == contents.end()) continue;
-            stream.mContent = *found;
-            contents.erase(found);
+            if (found == clips.end()) continue;
+            stream.mClip = *found;
+            clips.erase(found);
         }
     }
 }
@@ -126,21 +124,22 @@ void FilmLink::FindPlaces(bool inAlignByTimecode)
 TickTime FilmLink::FindFormerPlace(const NewStream& inStream) const
 {
     if (const std::optional<TickTime> place = mFiles.FindPlace(inStream.mRecorder, inStream.mMedia)) return *place;
-    const auto last = std::ranges::find_if(mContents, [&](const IContentRef& inContent) {
-        return GetFilmStream(inContent).mRecorder == inStream.mRecorder;
-    });
-    return last == mContents.end() ? mStreams[0].mMoved : GetFilmStream(*last).mMoved;
+    for (const IClipRef& clip : mFilmClips)
+        if (const FilmStream last = GetFilmStream(clip->GetContent()); last.mRecorder == inStream.mRecorder)
+            return last.mMoved;
+    return mStreams[0].mMoved;
 }
 
 std::pair<TickTime, TickTime> FilmLink::GetPlayedOfCamera() const
 {
     std::pair played = FilmFiles::kNothingPlayed;
     for (const NewStream& stream : mStreams) {
-        if (stream.mRecorder != mStreams[0].mRecorder || !stream.mContent) continue;
-        for (const ClipRef& clip : GetPlacedClips(stream.mContent, mFilmClips)) {
+        if (stream.mRecorder != mStreams[0].mRecorder || !stream.mClip) continue;
+        const IContentRef content = stream.mClip->GetContent();
+        for (const ClipRef& clip : GetPlacedClips(content, mFilmClips)) {
             if (!clip->IsInUse()) continue;
             const auto [start, end] = clip->GetPlayedContent();
-            const TickTime place = GetStartInFilm(stream.mContent) - GetLead(IsStill(stream.mContent), clip);
+            const TickTime place = GetStartInFilm(content) - GetLead(IsStill(content), clip);
             played = {std::min(played.first, start + place), std::max(played.second, end + place)};
         }
     }
@@ -153,7 +152,7 @@ std::vector<NewStream> FindStreams(const std::vector<IMediaRef>& inMedia, const 
     FilmLink link(inFilmClips, inFiles);
     link.TakeStreams(inMedia);
     link.FindRecorders();
-    link.FindContents();
+    link.FindClips();
     link.FindPlaces(inAlignByTimecode);
     return std::move(link.mStreams);
 }

@@ -11,9 +11,9 @@ namespace CV {
 struct NewStream {
     Guid mMediaType;
     IMediaRef mMedia;
-    SInt32 mRecorder = -1;     // whose file it is in
-    TickTime mMoved{};         // where the film lies in that file, as in FilmStream
-    IContentRef mContent = {}; // that stands for it; empty for one that is new to the film
+    SInt32 mRecorder = -1; // whose file it is in
+    TickTime mMoved{};     // where the film lies in that file, as in FilmStream
+    IClipRef mClip = {};   // of the film, whose content stands for it; empty for one that is new to the film
 };
 
 /// Finds out what the media have of a film: the pictures first, then each sound. inFilmClips are the clips of its master

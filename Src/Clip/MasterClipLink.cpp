@@ -39,20 +39,7 @@ void MasterClip::ReplaceClips(const std::vector<IClipRef>& inClips)
     ++mLinkCount;
 }
 
-// The clips that have it on a channel alone hear of it too.
-static void SetWaiting(const IContentRef& inContent, bool inIsWaiting)
-{
-    IContentPrivateRef(inContent)->SetWaiting(inIsWaiting);
-    NodeRef(inContent)->Notify(ContentChangedMessage(inContent, kTime_Min, kTime_Max));
-}
-
 namespace {
-struct StartWaiting {
-    IContentRef mContent;
-    void Do() { SetWaiting(mContent, true); }
-    void Undo() { SetWaiting(mContent, false); }
-};
-
 /// For a clip whose content has got other media.
 struct ResetChannels {
     AudioClipRef mClip;
@@ -78,7 +65,7 @@ struct StayLinked {
 };
 
 using SetRange = SetValueAction<&Clip::GetRange, &Clip::SetRange>;
-using SetGroupIndex = SetValueAction<&AudioClip::GetSecondaryIndex, &AudioClip::SetSecondaryIndex>;
+using SetWaiting = SetValueAction<&IContentPrivate::IsWaiting, &IContentPrivate::SetWaiting>;
 }
 
 std::vector<IClipRef> MasterClip::GetFilmClips() const
@@ -138,7 +125,7 @@ static IContentRef CreateContent(const NewStream& inStream, const FilmPart& inPa
 static void PutBehindContent(const NewStream& inStream, const FilmPart& inPart, bool inIsFirstFilm,
                              const std::vector<IClipRef>& inFilmClips, const ITransactionRef& inSteps)
 {
-    const IContentRef& content = inStream.mContent;
+    const IContentRef content = inStream.mClip->GetContent();
     const TickTime startInFilm = inPart.mStart == kTime_Invalid ? -inStream.mMoved : inPart.mStart,
                    shift = GetStartInFilm(content) - startInFilm;
     const bool wasStill = IsStill(content), isStill = IsStill(inStream.mMedia, inStream.mMediaType),
@@ -164,17 +151,17 @@ static void PutBehindContent(const NewStream& inStream, const FilmPart& inPart, 
 }
 
 // A sequence that has been rendered: all its uses go to the new content.
-static void ReplaceSequence(const NewStream& inStream, const std::vector<IClipRef>& inFormerClips,
+static void ReplaceSequence(const IContentRef& inNewContent, const std::vector<IClipRef>& inFormerClips,
                             const std::vector<IClipRef>& inChildClips, const ITransactionRef& inSteps)
 {
     const auto former = std::ranges::find_if(inFormerClips, [&](const IClipRef& inClip) {
-        return inClip->GetMediaType() == inStream.mMediaType && GetPlayedSequence(inClip->GetContent());
+        return inClip->GetMediaType() == inNewContent->GetMediaType() && GetPlayedSequence(inClip->GetContent());
     });
     if (former == inFormerClips.end()) return;
     const IContentRef own = (*former)->GetContent(); // that the channels of all uses are assigned to
     for (const IContentRef& content : GetContentsOfUses(*former, inChildClips))
         for (const ClipRef& placed : GetPlacedClips(content, inFormerClips))
-            placed->PlayInstead({{content, inStream.mContent}, {own, inStream.mContent}}, kTime_Zero, inSteps);
+            placed->PlayInstead({{content, inNewContent}, {own, inNewContent}}, kTime_Zero, inSteps);
 }
 
 // For a clip that comes to the others.
@@ -248,48 +235,23 @@ void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, con
 
 IClipRef MasterClip::TakeClip(const IMediaRef& inMedia, const ITransactionRef& inSteps)
 {
-    // What the history takes back is the stream: its clip waits then.
-    struct StopWaiting {
-        MasterClipRef mMasterClip;
-        IClipRef mClip;
-        std::vector<IClipRef>& mOthers = mMasterClip->mWaitingClips;
-        std::ptrdiff_t mPlace = 0;
-        void Do()
-        {
-            mPlace = std::ranges::find(mOthers, mClip) - mOthers.begin();
-            std::erase(mOthers, mClip);
-            SetWaiting(mClip->GetContent(), false);
-        }
-        void Undo()
-        {
-            mOthers.insert(mOthers.begin() + std::min(mPlace, std::ssize(mOthers)), mClip);
-            SetWaiting(mClip->GetContent(), true);
-        }
-    };
     NameStreams(inSteps);
-    const ClipRef first(GetClip(kMediaType_Audio, 0));
-    const FilmPart part(first->GetContent());
-    const FilmStream film = GetFilmStream(first->GetContent());
-    NewStream stream{kMediaType_Audio, inMedia, film.mRecorder, film.mMoved};
-    const auto known = std::ranges::find_if(mWaitingClips, [&](const IClipRef& inClip) {
-        const FilmStream former = GetFilmStream(inClip->GetContent());
-        return inClip->GetMediaType() == kMediaType_Audio && former.mRecorder == film.mRecorder &&
-               former.mNumber == GetNumberInFile(inMedia);
-    });
-    IClipRef clip;
-    if (known != mWaitingClips.end()) {
-        clip = *known;
-        stream.mContent = clip->GetContent();
-        const TransactionRef steps = Transaction::Create();
-        const OnFailure takeBack([&] { steps->TakeBack(); });
-        PutBehindContent(stream, part, /*inIsFirstFilm=*/false, GetFilmClips(), steps);
-        AddStep(inSteps, StayLinked{steps});
-    } else {
-        Await(CreateContent(stream, part));
-        clip = mWaitingClips.back();
+    const FilmStream film = GetFilmStream(GetContent(kMediaType_Audio, 0));
+    std::vector<NewStream> stream{{kMediaType_Audio, inMedia, film.mRecorder, film.mMoved}};
+    for (const IClipRef& clip : mWaitingClips) {
+        const FilmStream former = GetFilmStream(clip->GetContent());
+        if (clip->GetMediaType() == kMediaType_Audio && former.mRecorder == film.mRecorder &&
+            former.mNumber == GetNumberInFile(inMedia))
+            stream[0].mClip = clip;
     }
-    PlaySamePart(ClipRef(clip), first, inSteps);
-    AddStep(inSteps, StopWaiting{this, clip});
+    std::vector<IClipRef> filmClips = GetFilmClips();
+    std::ranges::stable_partition( // so that it has the points of the other sound
+        filmClips, [](const IClipRef& inClip) { return inClip->GetMediaType() == kMediaType_Audio; });
+    const FrameRate frameRate = IAudioStreamRef(inMedia->GetStream(kMediaType_Audio))->GetFrameRate();
+    const TransactionRef steps = Transaction::Create();
+    const OnFailure takeBack([&] { steps->TakeBack(); });
+    const IClipRef clip = TakeStreams(stream, filmClips, /*inIsFirstFilm=*/false, frameRate, frameRate, steps)[0];
+    AddStep(inSteps, StayLinked{steps});
     return clip;
 }
 
@@ -300,53 +262,26 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     const TransactionRef steps = Transaction::Create();
     const OnFailure takeBack([&] { steps->TakeBack(); });
     NameStreams(steps);
-    const std::vector<IClipRef> formerClips = GetClips(kMediaType_Any), filmClips = GetFilmClips(),
-                                childClips = GetChildClips(/*inInUseOnly=*/false);
-    const SourceChannelMappings formerMappings = GetSourceChannelMappings();
+    const std::vector<IClipRef> filmClips = GetFilmClips();
     FilmFiles files = mFilmFiles;
     for (const IClipRef& clip : filmClips) files.Add(clip->GetContent());
     std::vector<NewStream> streams = FindStreams(inMedia, filmClips, files, inAlignByTimecode);
     if (streams.empty()) return;
 
-    const ClipRef firstClip(filmClips.empty() ? IClipRef() : filmClips[0]);
-    const bool wasStill = firstClip && IsStill(firstClip->GetContent());
-    const FilmPart part(firstClip ? firstClip->GetContent() : IContentRef());
-    std::vector<IClipRef> clips, waitingClips = filmClips;
-    for (NewStream& stream : streams) {
-        const auto known = std::ranges::find_if(
-            waitingClips, [&](const IClipRef& inClip) { return inClip->GetContent() == stream.mContent; });
-        if (known != waitingClips.end()) {
-            PutBehindContent(stream, part, /*inIsFirstFilm=*/files.IsEmpty(), filmClips, steps);
-            clips.push_back(*known);
-            waitingClips.erase(known);
-        } else {
-            stream.mContent = CreateContent(stream, part);
-            ReplaceSequence(stream, formerClips, childClips, steps);
-            const bool isVideo = stream.mMediaType == kMediaType_Video;
-            clips.push_back(CreateClip(stream.mContent, isVideo ? inVideoFrameRate : inAudioFrameRate));
-        }
-    }
-    for (const IClipRef& clip : waitingClips)
-        if (const IContentRef content = clip->GetContent(); !IContentPrivateRef(content)->IsWaiting())
-            AddStep(steps, StartWaiting{content});
+    const SourceChannelMappings formerMappings = GetSourceChannelMappings();
+    const std::vector<IClipRef> clips =
+        TakeStreams(streams, filmClips, /*inIsFirstFilm=*/files.IsEmpty(), inVideoFrameRate, inAudioFrameRate, steps);
+    std::vector<IClipRef> waitingClips = filmClips;
+    std::erase_if(waitingClips,
+                  [&](const IClipRef& inClip) { return std::ranges::find(clips, inClip) != clips.end(); });
+    for (const IClipRef& clip : waitingClips) SetWaiting(IContentPrivateRef(clip->GetContent()), true).Commit(steps);
 
-    const TickTime stillLength = GetDefaultStillLength(
-        firstClip && firstClip->GetMediaType() == kMediaType_Video ? firstClip->GetFrameRate() : inVideoFrameRate);
-    for (const IClipRef& clip : clips) {
-        const bool isNew = std::ranges::find(formerClips, clip) == formerClips.end();
-        if (isNew && firstClip) PlaySamePart(ClipRef(clip), firstClip, steps);
-        FollowPoints(ClipRef(clip), wasStill, stillLength, GetEnd(streams), steps);
-    }
-
-    std::vector<IClipRef> sounds = clips;
-    std::erase_if(sounds, [](const IClipRef& inClip) { return inClip->GetMediaType() != kMediaType_Audio; });
     ClipChannelGrouping grouping = mChannelGrouping;
     std::vector<ClipChannelGrouping> formerGroupings = mFormerGroupings;
-    const bool hasNewGroups = grouping.Follow(formerMappings, MapChannels(sounds), formerGroupings),
-               hasOtherSounds = sounds != GetClips(kMediaType_Audio);
-    for (const IClipRef& child : childClips)
-        if (const AudioClipRef sound(child); sound && (hasNewGroups || hasOtherSounds))
-            SetGroupIndex(sound, FindGroup(sound, grouping.mGroups, sounds)).Commit(steps);
+    std::vector<IClipRef> sounds = clips;
+    std::erase_if(sounds, [](const IClipRef& inClip) { return inClip->GetMediaType() != kMediaType_Audio; });
+    const bool hasNewGroups = grouping.Follow(formerMappings, MapChannels(sounds), formerGroupings);
+    if (hasNewGroups || sounds != GetClips(kMediaType_Audio)) FindGroups(grouping.mGroups, sounds, steps);
 
     IClipLoggingInfoRef loggingInfo = GetLoggingInfo();
     if (!loggingInfo) loggingInfo = MakeObject<ClipLoggingInfo>();
@@ -362,6 +297,38 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     mLoggingInfo = loggingInfo;
     mChannelGrouping = std::move(grouping);
     mFormerGroupings = std::move(formerGroupings);
+}
+
+std::vector<IClipRef> MasterClip::TakeStreams(std::vector<NewStream>& ioStreams,
+                                              const std::vector<IClipRef>& inFilmClips, bool inIsFirstFilm,
+                                              const FrameRate& inVideoFrameRate, const FrameRate& inAudioFrameRate,
+                                              const ITransactionRef& inSteps) const
+{
+    const std::vector<IClipRef> formerClips = GetClips(kMediaType_Any),
+                                childClips = GetChildClips(/*inInUseOnly=*/false);
+    const ClipRef first(inFilmClips.empty() ? IClipRef() : inFilmClips[0]);
+    const IContentRef film = first ? first->GetContent() : IContentRef();
+    const FilmPart part(film);
+    const bool wasStill = IsStill(film);
+    const TickTime stillLength = GetDefaultStillLength(
+        first && first->GetMediaType() == kMediaType_Video ? first->GetFrameRate() : inVideoFrameRate);
+    std::vector<IClipRef> clips;
+    for (NewStream& stream : ioStreams) {
+        if (stream.mClip) {
+            PutBehindContent(stream, part, inIsFirstFilm, inFilmClips, inSteps);
+        } else {
+            const IContentRef content = CreateContent(stream, part);
+            ReplaceSequence(content, formerClips, childClips, inSteps);
+            const bool isVideo = stream.mMediaType == kMediaType_Video;
+            stream.mClip = CreateClip(content, isVideo ? inVideoFrameRate : inAudioFrameRate);
+        }
+        const ClipRef clip(stream.mClip);
+        const bool isNew = std::ranges::find(formerClips, stream.mClip) == formerClips.end();
+        if (isNew && first) PlaySamePart(clip, first, inSteps);
+        FollowPoints(clip, wasStill, stillLength, GetEnd(ioStreams), inSteps);
+        clips.push_back(stream.mClip);
+    }
+    return clips;
 }
 
 }

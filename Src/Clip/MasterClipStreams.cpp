@@ -5,6 +5,7 @@
 #include <Content/Played.h>
 #include <Core/Action.h>
 #include <Media/Media.h>
+#include <Utils/WholeStep.h>
 #include <algorithm>
 
 // A file that comes online may have more sound than was known of it.
@@ -38,6 +39,30 @@ UInt32 MasterClip::FindGroup(const AudioClipRef& inClip, const ClipChannelGroups
     }
     if (found != inGroups.end()) return static_cast<UInt32>(found - inGroups.begin());
     return inClip->GetSecondaryIndex() < inGroups.size() ? inClip->GetSecondaryIndex() : 0;
+}
+
+void MasterClip::FindGroups(const ClipChannelGroups& inGroups, const std::vector<IClipRef>& inSounds,
+                            const ITransactionRef& inSteps) const
+{
+    using SetGroupIndex = SetValueAction<&IAudioClip::GetSecondaryIndex, &IAudioClip::SetSecondaryIndex>;
+    for (const IClipRef& clip : GetChildClips(/*inInUseOnly=*/false))
+        if (const AudioClipRef sound(clip); sound)
+            SetGroupIndex(sound, FindGroup(sound, inGroups, inSounds)).Commit(inSteps);
+}
+
+void MasterClip::AddGainedClip(const IClipRef& inClip)
+{
+    ReserveMore(mWaitingClips);
+    AddClip(inClip);
+    std::erase(mWaitingClips, inClip);
+    IContentPrivateRef(inClip->GetContent())->SetWaiting(false);
+}
+
+void MasterClip::LoseGainedClip(const IClipRef& inClip)
+{
+    RemoveClip(inClip);
+    mWaitingClips.push_back(inClip);
+    IContentPrivateRef(inClip->GetContent())->SetWaiting(true);
 }
 
 /// Keeps steps that count until the next link. That gives the streams of its own file clips, outside the history.
@@ -84,7 +109,7 @@ struct MasterClip::FollowStreamsAction {
     void CommitSteps(const ITransactionRef& inTransaction) const
     {
         using SetKnownCount = SetValueAction<&MasterClip::GetKnownStreamCount, &MasterClip::SetKnownStreamCount>;
-        using AddClip = CallAction<&MasterClip::AddClip, &MasterClip::RemoveClip>;
+        using AddClip = CallAction<&MasterClip::AddGainedClip, &MasterClip::LoseGainedClip>;
         SetKnownCount(mMasterClip, mStreamCount).Commit(inTransaction);
         const UInt32 clipCount = mMasterClip->GetClipCount(kMediaType_Audio);
         const SourceChannelMappings formerMappings = mMasterClip->GetSourceChannelMappings();
@@ -104,7 +129,6 @@ struct MasterClip::FollowStreamsAction {
             void Do() { mMasterClip->mFormerGroupings.swap(mOthers); }
             void Undo() { Do(); }
         };
-        using SetGroupIndex = SetValueAction<&IAudioClip::GetSecondaryIndex, &IAudioClip::SetSecondaryIndex>;
         const SourceChannelMappings mappings = mMasterClip->GetSourceChannelMappings();
         std::vector<ClipChannelGrouping> formerGroupings = mMasterClip->mFormerGroupings;
         mMasterClip->mChannelGrouping.Keep(inFormerMappings, formerGroupings); // a link may bring these channels back
@@ -113,11 +137,7 @@ struct MasterClip::FollowStreamsAction {
         const ClipChannelGrouping grouping = isKnown ? *former : Regroup(mMasterClip->mChannelGrouping, mappings);
         std::vector<IClipRef> clips = mMasterClip->GetChildClips(/*inInUseOnly=*/true);
         std::erase_if(clips, [&](const IClipRef& inClip) { return isKnown || !PlaysItsGroup(AudioClipRef(inClip)); });
-        for (const IClipRef& clip : mMasterClip->GetChildClips(/*inInUseOnly=*/false))
-            if (const AudioClipRef audioClip(clip); audioClip)
-                SetGroupIndex(audioClip,
-                              FindGroup(audioClip, grouping.mGroups, mMasterClip->GetClips(kMediaType_Audio)))
-                    .Commit(inTransaction);
+        mMasterClip->FindGroups(grouping.mGroups, mMasterClip->GetClips(kMediaType_Audio), inTransaction);
         AddStep(inTransaction, ExchangeFormerGroupings{mMasterClip, std::move(formerGroupings)});
         mMasterClip->CommitChannelGrouping(grouping, clips, inTransaction);
     }
@@ -128,14 +148,11 @@ struct MasterClip::FollowStreamsAction {
         const SecondaryContents played = inClip->GetSecondaryContents();
         const ClipChannelGroup* const group =
             mMasterClip->mChannelGrouping.Find(inClip->GetSecondaryIndex(), static_cast<UInt32>(played.size()));
-        for (std::size_t i = 0; group && i < played.size(); ++i) {
-            const ClipChannel channel = i < group->mClipChannels.size() ? group->mClipChannels[i] : ClipChannel();
-            const IContentRef content =
-                mMasterClip->GetContent(kMediaType_Audio, static_cast<UInt32>(channel.mSourceClipIndex));
-            if (played[i]->GetContent() != content) return false;
-            if (content && played[i]->GetChannelIndex() != channel.mSourceChannelIndex) return false;
-        }
-        return group;
+        return group && std::ranges::equal(played, mMasterClip->GetSecondaryContents(*group, inClip->GetContent()),
+                                           [](const auto& inChannel, const auto& inOther) {
+                                               return inChannel->GetContent() == inOther->GetContent() &&
+                                                      inChannel->GetChannelIndex() == inOther->GetChannelIndex();
+                                           });
     }
 };
 

@@ -67,6 +67,11 @@ void Content::SetBoundaries(const TickTime& inStart, const TickTime& inEnd, bool
     if (inNotify) NotifyContentChanged();
 }
 
+void Content::SetWaiting(bool inIsWaiting)
+{
+    if (std::exchange(mIsWaiting, inIsWaiting) != inIsWaiting) NotifyContentChanged();
+}
+
 IActionRef Content::CreateSetBoundariesAction(const TickTime& inStart, const TickTime& inEnd)
 {
     return CreateAction(SetBoundariesAction(this, {inStart, inEnd}));

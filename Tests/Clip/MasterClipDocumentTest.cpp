@@ -4,6 +4,7 @@
 #include <UlvoFoundation/ClassFactory.h>
 #include <functional>
 #include <regex>
+#include <set>
 
 using namespace CV;
 
@@ -52,19 +53,31 @@ TEST_F(MasterClipDocumentTest, KeepsEveryAttributeOnBothRoads)
                  LoadFast<MasterClip>(Save(masterClip))->GetLoggingInfo());
 }
 
-// They take the values of a section that they don't know for those of the master clip.
+// They take what is in a section that they don't know for the master clip's own.
 TEST_F(MasterClipDocumentTest, OtherReadersFindTheMasterClipsOwnValuesAfterALink)
 {
-    const MasterClipRef masterClip = ImportFilm({kStereo, kMono});
-    SetGroups(masterClip, {{{{{1, 0}}, kMono}}, kDefaultChannelMapID_Mono, kDefaultChannelMapID_Stereo});
-    masterClip->UpdateClipsFromMedia(Open(MakeFile(50, {kMono}, 50)), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                                     qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
-    const std::string text = Save(masterClip), end = "</FormerChannelGroups>";
-    const std::size_t start = text.find("<FilmFiles");
-    ASSERT_NE(text.find(end, start), std::string::npos);
-    const std::string sections = text.substr(start, text.find(end) - start);
-    for (const char* const key : {"<Name>", "<AudioPreset>", "<DefMappingID>"})
-        EXPECT_EQ(sections.find(key), std::string::npos) << key;
+    const ChannelTypes streams{kMono, kMono, kMono};
+    const MasterClipRef masterClip = ImportFilm(streams);
+    const ClipChannelGrouping grouping{{{{{1, 0}}, kMono}}, kDefaultChannelMapID_Mono, kDefaultChannelMapID_Stereo};
+    SetGroups(masterClip, grouping);
+    masterClip->UpdateClipsFromMedia({Open(MakeFile(50, streams, 50))[0]}, qelmediatypes::kTimeDisplay_25Timecode,
+                                     kRate, qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+    SetGroups(masterClip, grouping);
+    const std::string text = Save(masterClip), start = "<MasterClip ";
+    std::set<std::string> ownKeys, keysInSections;
+    int depth = 0;
+    const std::regex tag("<(/?)(\\w+)[^>]*?(/?)>");
+    for (std::sregex_iterator found(text.begin() + text.find(start + "ObjectUID"), text.end(), tag), end; found != end;
+         ++found) {
+        const bool isEnd = (*found)[1].length() > 0, isEmpty = (*found)[3].length() > 0;
+        if (isEnd && --depth == 0) break;
+        if (isEnd) continue;
+        if (depth > 0) (depth == 1 ? ownKeys : keysInSections).insert((*found)[2]);
+        if (!isEmpty) ++depth;
+    }
+    for (const char* const key : {"Name", "AudioPreset", "KnownAudioStreamCount", "FilmFiles", "FormerChannelGroups"})
+        EXPECT_TRUE(ownKeys.contains(key)) << key;
+    for (const std::string& key : ownKeys) EXPECT_FALSE(keysInSections.contains(key)) << key;
 }
 
 TEST_F(MasterClipDocumentTest, ChildClipsAreFoundWhateverTheListSays)

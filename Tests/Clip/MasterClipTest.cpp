@@ -217,11 +217,11 @@ TEST_F(MasterClipTest, StreamsThatAFileGetsLaterAreAdded)
 
 TEST_F(MasterClipTest, AStreamThatAFileGetsLaterPlaysTheSamePartAsTheOthers)
 {
-    const auto file = MakeFile(0, {kMono});
+    const auto file = MakeFile(100, {kMono});
     const MasterClipRef masterClip = Import(file);
     const ClipRef first(masterClip->GetClip(kMediaType_Audio, 0));
     mProject.Execute(masterClip->CreateSetContentBoundariesAction(Seconds(20), Seconds(60)));
-    mProject.Execute(masterClip->CreateSetInPointAction(kMediaType_Any, Seconds(5)));
+    mProject.Execute(masterClip->CreateSetInPointAction(kMediaType_Audio, Seconds(5)));
     mProject.Execute(first->CreateSetPlayBackwardsAction(true));
     file->mAudio.push_back(MakeFile(0, {kMono})->mAudio[0]);
     first->NotifyClipChanged();
@@ -229,6 +229,7 @@ TEST_F(MasterClipTest, AStreamThatAFileGetsLaterPlaysTheSamePartAsTheOthers)
     ASSERT_TRUE(second);
     EXPECT_EQ(IMediaContentRef(second->GetContent())->GetSourceStart(), Seconds(20));
     EXPECT_EQ(second->GetContentDuration(), Seconds(40));
+    EXPECT_EQ(second->GetInPoint(), first->GetInPoint());
     EXPECT_EQ(second->GetOutPoint(), first->GetOutPoint());
     EXPECT_TRUE(second->GetPlayBackwards());
 }
