@@ -1,7 +1,6 @@
 #include "RecordedRange.h"
 #include <algorithm>
 #include <cstdlib>
-#include <utility>
 
 namespace CV {
 
@@ -10,60 +9,57 @@ static constexpr SInt64 kMoment = 3; // blocks
 /// What the captured input tells of the first request.
 class RecordedRange::Search {
 public:
+    struct Place {
+        SInt64 mFrame;
+        SInt64 mBlockEnd; // the time that tells it holds up to there
+    };
+
     Search(const RecordedRange& inRange, const CapturedInput& inInput)
         : mRange(inRange),
           mInput(inInput),
           mRequest(inRange.mRequests[0]),
           mSize(inInput.mBlockSize),
           mNumAsked((mRequest.mEnd - mRequest.mStart).ToFrame64(inInput.mRate)),
-          mNumLeftOut((mRequest.mStart - inRange.mNextTime).ToFrame64(inInput.mRate))
+          mNumLeftOut(inRange.mHasBegun ? (mRequest.mStart - inRange.mNextTime).ToFrame64(inInput.mRate) : 0)
     {
     }
 
-    /// By how much a frame is later or earlier than any was so far.
-    SInt64 GetDistance(SInt64 inFrame) const
+    /// What is left may be less than a frame, also because the input has a lower rate than the renderer.
+    bool IsEmpty() const { return mNumAsked <= 0; }
+
+    /// The frame that has the time of the request. If the input has missed it, that lies before the next one.
+    std::optional<Place> FindPlace() const
     {
-        const SInt64 late = inFrame - mRequest.mCaptured;
-        return std::max({late - mRange.mMostLate, mRange.mMostEarly - late, SInt64{0}});
+        std::optional<Place> best;
+        std::optional<SInt64> later;
+        for (UInt32 age = 0; age < mInput.mNumCaptured; ++age) {
+            const SInt64 first = mInput.GetFirstFrame(age), end = first + mSize;
+            if (end <= mRange.mNextFrame) break;
+            const SInt64 frame = GetFrameBy(age);
+            const bool isOldest = age + 1 == mInput.mNumCaptured || (mRange.mHasBegun && first <= mRange.mNextFrame);
+            const bool hasMissed = isOldest && mInput.GetTime(age) < mRequest.mEnd;
+            // The player may have jumped within the block before, and an inexact time tell a frame ahead of that.
+            const SInt64 numBefore = HasJumped(age + 1) ? mSize * 5 / 4 : mSize;
+            if ((frame <= first - numBefore && !hasMissed) || frame >= end || !HoldsFor(frame, age)) continue;
+            const bool isNext = mRange.mHasBegun && std::abs(frame - mRange.mNextFrame) < mSize / 4;
+            if (later && *later - frame <= mSize && !isNext) continue;
+            later = frame;
+            if (!best || GetDistance(frame) <= GetDistance(best->mFrame)) best = Place{frame, GetBlockEnd(frame, age)};
+        }
+        return best;
     }
 
-    /// Whether the input has not gone on alone since the former request.
-    bool GoesOn() const
-    {
-        return mRange.mHasBegun && mRange.mNextFrame - mRequest.mCaptured >= mRange.mMostEarly - kMoment * mSize;
-    }
-
-    /// Where the first request begins if no block tells.
-    SInt64 GuessFirstFrame() const { return GoesOn() ? mRange.mNextFrame : mRequest.mCaptured; }
-
-    /// Whether the player has jumped before it came to all that the renderer had asked for: the input goes on with what was
-    /// asked for behind a leap.
-    bool IsInVain() const
-    {
-        if (!mRange.mHasBegun || mNumLeftOut != 0 || mRange.mNextFrame < mInput.GetOldestFrame()) return false;
-        const UInt32 age = mInput.GetAge(mRange.mNextFrame);
-        const TickTime time =
-            mInput.GetTime(age).AddFrames(mRange.mNextFrame - mInput.GetFirstFrame(age), mInput.mRate);
-        const SInt64 inexact = mSize / 4;
-        const auto hasTime = [&](const Request& inRequest) {
-            return (time - inRequest.mStart).ToFrame64(mInput.mRate) > -inexact && time <= inRequest.mEnd;
-        };
-        const auto first = mRange.mRequests.begin(), end = first + mRange.mNumRequests;
-        const auto next = std::find_if(first, end, hasTime);
-        return next != end && next != first && next->mStart != (next - 1)->mEnd;
-    }
-
-    /// How much of the first request is recorded already: a new graph asks again for what the former one had asked ahead,
-    /// and a ring that goes is written up to its end. In a loop, the next frame of that time comes a whole round later.
+    /// How much of the request is recorded already: a new graph asks again for what the former one had asked ahead, and a
+    /// ring that goes is written up to its end. In a loop, the next frame of that time comes a whole round later.
     SInt64 CountRecorded() const
     {
         if (!mRange.mHasBegun) return 0;
-        if (mNumLeftOut < 0 && GetDistance(mRange.mNextFrame + mNumLeftOut) < mSize / 2)
+        if (mNumLeftOut < 0 && GetDistance(mRange.mNextFrame + mNumLeftOut) < mSize)
             return std::min(-mNumLeftOut, mNumAsked);
         for (UInt32 age = 0; age < mInput.mNumCaptured; ++age) {
             const SInt64 frame = GetFrameBy(age), numRecorded = mRange.mNextFrame - frame;
             const bool isInBlock = std::abs(frame - mInput.GetFirstFrame(age)) < mSize;
-            if (isInBlock && numRecorded > 0 && GetDistance(frame) < mSize / 2 && mNumAsked < numRecorded + mSize / 4)
+            if (isInBlock && numRecorded > 0 && GetDistance(frame) < mSize / 2 && mNumAsked <= numRecorded)
                 return mNumAsked;
         }
         return 0;
@@ -75,12 +71,118 @@ public:
     bool IsBehindStop(const Place& inPlace) const
     {
         if (inPlace.mBlockEnd <= mInput.mFirstFrame || !IsStand(1)) return false;
-        if (!mRange.mHasBegun) return inPlace.mFrame < mRequest.mCaptured;
         // What is recorded of the block before was played.
         if (mRange.mNextFrame > mInput.GetFirstFrame(1) + mSize / 4) return false;
         const SInt64 soonest = mRange.mLastCaptured + mRange.mMostLate + 1 - inPlace.mFrame;
         return mRange.mLastCaptured < mInput.mFirstFrame ||
                !IsAskedUpTo(mRequest.mStart.AddFrames(soonest, mInput.mRate));
+    }
+
+    /// Whether the player has jumped before it came to the request: the input goes on with what was asked for behind that.
+    bool IsInVain() const
+    {
+        if (!mRange.mHasBegun || mNumLeftOut != 0 || mRange.mNextFrame < mInput.GetOldestFrame()) return false;
+        const TickTime time = GetTimeOfNext();
+        const auto hasTime = [&](const Request& inRequest) {
+            return (time - inRequest.mStart).ToFrame64(mInput.mRate) > -mSize / 4 && time <= inRequest.mEnd;
+        };
+        const auto first = mRange.mRequests.begin(), end = first + mRange.mNumRequests;
+        const auto next = std::find_if(first, end, hasTime);
+        return next != end && next != first && next->mStart != (next - 1)->mEnd;
+    }
+
+    /// Whether a later block may be nearer, or tell that the player stands.
+    bool MayWait(const std::optional<Place>& inPlace) const
+    {
+        const SInt64 firstKept = mInput.GetFirstKeptFrame();
+        if (!inPlace) return GuessFirstFrame() >= firstKept;
+        // None came before the ring, and what the input has missed lies where the recording goes on.
+        const SInt64 distance = GetDistance(std::max({inPlace->mFrame, mRange.mNextFrame, mInput.mRingStart}));
+        const SInt64 longest = std::max<SInt64>(mInput.mNumBlocks * 3 / 4, 3) * mSize;
+        const UInt32 age = mInput.GetAge(inPlace->mBlockEnd - 1);
+        const bool mayStand = age == 0 || (age == 1 && MayHaveStopped(age));
+        return (inPlace->mFrame >= firstKept || distance > longest) &&
+               (mayStand || distance > GetDistance(mInput.GetEndFrame()));
+    }
+
+    Piece GoOnAt(const Place& inPlace) const
+    {
+        // The times of two blocks may be inexact, one early and one late.
+        const SInt64 expected = mRange.mNextFrame + mNumLeftOut;
+        const bool mayExpect = mRange.mHasBegun && !mRange.mHasMissed;
+        const SInt64 frame = mayExpect && std::abs(inPlace.mFrame - expected) < mSize / 2 ? expected : inPlace.mFrame;
+        const SInt64 numBetween = mRange.mHasBegun ? frame - mRange.mNextFrame : 0;
+        if (numBetween < 0 && mNumLeftOut == 0) return MakeMissing(-numBetween);
+        // What the renderer has left out, or the track for a moment, is recorded.
+        const bool isLeftOut = numBetween == mNumLeftOut && mRequest.mTake == mRange.mTake;
+        if (mNumLeftOut != 0 && numBetween > 0 && (isLeftOut || numBetween <= kMoment * mSize)) {
+            const TickTime time = mRequest.mStart.AddFrames(-numBetween, mInput.mRate);
+            return {Kind::kAsked, mRange.mTake, mRange.mNextFrame, std::min(frame, mInput.GetEndFrame()), time, time};
+        }
+        const SInt64 first = std::max(frame, frame - numBetween);
+        return {Kind::kAsked,
+                mRequest.mTake,
+                first,
+                std::max(first, FindEnd(inPlace)),
+                mRequest.mStart.AddFrames(first - inPlace.mFrame, mInput.mRate),
+                mRequest.mStart.AddFrames(first - frame, mInput.mRate)};
+    }
+
+    /// No block has the time that was asked for: the input began behind it, is about to come there, or tells no times.
+    std::optional<Piece> Guess(Next inNext) const
+    {
+        const SInt64 first = std::max(GuessFirstFrame(), mInput.GetOldestFrame());
+        const SInt64 numLeft = mInput.GetEndFrame() - first;
+        if (numLeft <= 0) return {};
+        const UInt32 age = mInput.GetAge(first);
+        if (!IsStand(age)) {
+            const SInt64 longest = kLongestInputGap.ToFrame64(mInput.mRate);
+            const SInt64 numAhead = first - GetFrameBy(age), numBehind = GetFrameBy(0) - mInput.GetEndFrame();
+            const bool hasMissed = numAhead < longest || IsAskedUpTo(mRequest.mStart.AddFrames(numAhead, mInput.mRate));
+            if (mNumLeftOut == 0 && numAhead > 0 && hasMissed) return MakeMissing(numAhead);
+            if (inNext != Next::kBlock && (mRange.mHasBegun || inNext == Next::kRing)) return {};
+            if (numBehind >= 0 && numBehind < longest) return {};
+        }
+        const SInt64 end = first + std::min(mNumAsked, numLeft);
+        return Piece{Kind::kAsked, mRequest.mTake, first, end, mRequest.mStart, mRequest.mStart};
+    }
+
+    /// Whether the input has not gone on alone since the former request.
+    bool GoesOn() const
+    {
+        return mRange.mHasBegun && mRange.mNextFrame - mRequest.mCaptured >= mRange.mMostEarly - kMoment * mSize;
+    }
+
+    /// Whether the next frame has another time than what is recorded next. Else the player stood there.
+    bool IsElsewhere() const
+    {
+        if (!GoesOn() || mRange.mNextFrame < mInput.GetOldestFrame()) return false;
+        return std::abs((GetTimeOfNext() - mRange.mNextTime).ToFrame64(mInput.mRate)) > mSize;
+    }
+
+private:
+    /// By how much a frame is later or earlier than any was so far.
+    SInt64 GetDistance(SInt64 inFrame) const
+    {
+        const SInt64 late = inFrame - mRequest.mCaptured;
+        return std::max({late - mRange.mMostLate, mRange.mMostEarly - late, SInt64{0}});
+    }
+
+    /// Where the request begins if no block tells.
+    SInt64 GuessFirstFrame() const { return GoesOn() ? mRange.mNextFrame : mRequest.mCaptured; }
+
+    /// The frame that has the time of the request, by the time of this block.
+    SInt64 GetFrameBy(UInt32 inAge) const
+    {
+        const TickTime time = mRequest.mStart - mInput.GetTime(inAge);
+        return mInput.GetFirstFrame(inAge) + CapturedInput::CountFrames(time, mInput.mRate);
+    }
+
+    /// The time of the next frame, by its block.
+    TickTime GetTimeOfNext() const
+    {
+        const UInt32 age = mInput.GetAge(mRange.mNextFrame);
+        return mInput.GetTime(age).AddFrames(mRange.mNextFrame - mInput.GetFirstFrame(age), mInput.mRate);
     }
 
     /// By how many frames the time goes on from a block to the next.
@@ -106,13 +208,13 @@ public:
         };
         if (!hasTimeOfNext(inAge)) return false;
         const bool isLong = hasTimeOfNext(inAge + 1) || hasTimeOfNext(inAge - 1);
-        return !mRange.mHasBegun || isLong || !HasLeaptWithin(inAge);
+        return isLong || !HasLeaptWithin(inAge);
     }
 
     /// Whether a request leaps to a time that a block has come to: the player has jumped there meanwhile.
     bool HasLeaptWithin(UInt32 inAge) const
     {
-        const SInt64 inexact = mSize / 8;
+        const SInt64 inexact = mSize / 4;
         TickTime formerEnd = mRange.mNextTime;
         for (std::size_t index = 0; index < mRange.mNumRequests; formerEnd = mRange.mRequests[index++].mEnd) {
             const Request& request = mRange.mRequests[index];
@@ -126,7 +228,7 @@ public:
     /// Whether the player has played a part of a block at most, and so may stand behind that.
     bool MayHaveStopped(UInt32 inAge) const
     {
-        return inAge != 0 && inAge < mInput.mNumCaptured && std::abs(CountPlayed(inAge)) <= mSize * 3 / 4;
+        return inAge != 0 && inAge < mInput.mNumCaptured && std::abs(CountPlayed(inAge)) < mSize;
     }
 
     /// Whether the player stood for the rest of a block at least. If it has played all of the next one, it has jumped.
@@ -135,29 +237,21 @@ public:
         return MayHaveStopped(inAge) && (MayHaveStopped(inAge - 1) || IsStand(inAge));
     }
 
-    /// Up to where the time of a block holds for what was asked for from a frame on. What is left of a request when the
-    /// player has stopped is due to inexact times.
-    SInt64 GetBlockEnd(SInt64 inFrame, UInt32 inAge) const
-    {
-        const SInt64 first = mInput.GetFirstFrame(inAge), end = first + mSize;
-        if (!HasStopped(inAge)) return end;
-        return std::max(inFrame + 1, first + CountPlayed(inAge));
-    }
-
     /// Whether the time of a block holds for a frame in it, or in the one before. While the player stands, it doesn't.
     bool HoldsFor(SInt64 inFrame, UInt32 inAge) const
     {
         const SInt64 first = mInput.GetFirstFrame(inAge);
-        if (inAge == 0 || inFrame < first) return !IsStand(inAge);
+        // The player may have stopped just behind the one before.
+        if (inFrame < first) return !IsStand(inAge) || !MayHaveStopped(inAge + 1);
         // It may have played a part of this one, but a recording doesn't begin with that.
-        return (mRange.mHasBegun && inFrame < first + CountPlayed(inAge)) || !HasStopped(inAge);
+        return !HasStopped(inAge) || (mRange.mHasBegun && inFrame < first + CountPlayed(inAge));
     }
 
-    /// The frame that has the time of the first request, by the time of this block.
-    SInt64 GetFrameBy(UInt32 inAge) const
+    /// Up to where the time of a block holds for what was asked for from a frame on.
+    SInt64 GetBlockEnd(SInt64 inFrame, UInt32 inAge) const
     {
-        const TickTime time = mRequest.mStart - mInput.GetTime(inAge);
-        return mInput.GetFirstFrame(inAge) + CapturedInput::CountFrames(time, mInput.mRate);
+        const SInt64 first = mInput.GetFirstFrame(inAge);
+        return HasStopped(inAge) ? std::max(inFrame + 1, first + CountPlayed(inAge)) : first + mSize;
     }
 
     /// Up to where the input goes on from a place without a leap. To look for each block anew would take milliseconds
@@ -175,53 +269,7 @@ public:
         return isPartAsked && end - askedEnd <= 4 ? end : std::min(askedEnd, end);
     }
 
-    /// The frame that has the time of the first request. If the input has missed it, that lies before the next one.
-    std::optional<Place> FindPlace() const
-    {
-        std::optional<Place> best;
-        std::optional<SInt64> later;
-        for (UInt32 age = 0; age < mInput.mNumCaptured; ++age) {
-            const SInt64 first = mInput.GetFirstFrame(age), end = first + mSize;
-            if (end <= mRange.mNextFrame) break;
-            const SInt64 frame = GetFrameBy(age);
-            const bool isOldest = age + 1 == mInput.mNumCaptured || (mRange.mHasBegun && first <= mRange.mNextFrame);
-            const bool hasMissed = isOldest && mInput.GetTime(age) < mRequest.mEnd;
-            // The player may have jumped within the block before, and an inexact time tell a frame ahead of that.
-            const SInt64 numBefore = HasJumped(age + 1) ? mSize * 5 / 4 : mSize;
-            if ((frame <= first - numBefore && !hasMissed) || frame >= end || !HoldsFor(frame, age)) continue;
-            const bool isNext = mRange.mHasBegun && std::abs(frame - mRange.mNextFrame) < mSize / 4;
-            if (later && *later - frame <= mSize && !isNext) continue;
-            later = frame;
-            if (!best || GetDistance(frame) <= GetDistance(best->mFrame)) best = Place{frame, GetBlockEnd(frame, age)};
-        }
-        return best;
-    }
-
-    /// Whether a later block may be nearer, or tell that the player stands.
-    bool MayWait(const std::optional<Place>& inPlace) const
-    {
-        const SInt64 firstKept = mInput.GetFirstKeptFrame();
-        if (!inPlace) return GuessFirstFrame() >= firstKept;
-        // None came before the ring, and what the input has missed lies where the recording goes on.
-        const SInt64 earliest = mRange.mHasBegun ? mRange.mNextFrame : mInput.mRingStart;
-        const SInt64 distance = GetDistance(std::max({inPlace->mFrame, earliest, mInput.mRingStart}));
-        const SInt64 longest = std::max<SInt64>(mInput.mNumBlocks * 3 / 4, 3) * mSize;
-        const UInt32 age = mInput.GetAge(inPlace->mBlockEnd - 1);
-        const bool mayStand = age == 0 || (age < 3 && MayHaveStopped(age));
-        return (inPlace->mFrame >= firstKept || distance > longest) &&
-               (mayStand || distance > GetDistance(mInput.GetEndFrame()));
-    }
-
-    /// Whether the next frame has another time than what is recorded next. Else the player stood there.
-    bool IsElsewhere() const
-    {
-        if (mRange.mNextFrame < mInput.GetOldestFrame()) return false;
-        const UInt32 age = mInput.GetAge(mRange.mNextFrame);
-        const SInt64 numFrames = (mRange.mNextTime - mInput.GetTime(age)).ToFrame64(mInput.mRate);
-        return std::abs(numFrames - (mRange.mNextFrame - mInput.GetFirstFrame(age))) > mSize;
-    }
-
-    /// Whether the renderer has asked on without a leap from the first request to a time: the input was away until then.
+    /// Whether the renderer has asked on without a leap from the request to a time: the input was away until then.
     bool IsAskedUpTo(const TickTime& inTime) const
     {
         TickTime end = mRequest.mStart;
@@ -230,13 +278,15 @@ public:
         return mRange.mHasBegun && inTime <= end;
     }
 
-private:
+    Piece MakeMissing(SInt64 inNumFrames) const
+    {
+        return {Kind::kMissing, mRequest.mTake, 0, std::min(inNumFrames, mNumAsked), mRequest.mStart, mRequest.mStart};
+    }
+
     const RecordedRange& mRange;
     const CapturedInput& mInput;
     const Request& mRequest;
     const SInt64 mSize; // of a block
-
-public:
     const SInt64 mNumAsked;
     const SInt64 mNumLeftOut; // by how much the player has jumped, or the renderer has left out
 };
@@ -271,29 +321,27 @@ std::optional<RecordedRange::Piece> RecordedRange::FindNext(const CapturedInput&
 {
     bool isBehindStop = false;
     while (mNumRequests != 0 && inInput.mNumCaptured != 0) {
+        Request& request = mRequests[0];
         const Search search(*this, inInput);
-        // What is left may be less than a frame, also because the input has a lower rate than the renderer.
-        if (search.mNumAsked <= 0) {
-            Pop();
-            continue;
-        }
-        const std::optional<Place> place = search.FindPlace();
+        const std::optional<Search::Place> place = search.FindPlace();
         if (const SInt64 numRecorded = place ? 0 : search.CountRecorded(); numRecorded > 0) {
-            PassTime(mRequests[0].mStart.AddFrames(numRecorded, inInput.mRate), inInput.mRate);
+            PassTime(request.mStart.AddFrames(numRecorded, inInput.mRate), inInput.mRate);
             continue;
         }
         // What has no place yet is behind the stop if the request before it is.
         if (place) isBehindStop = inNext != Next::kBlock && search.IsBehindStop(*place);
         if (isBehindStop && inNext == Next::kRing) {
-            GoOnInNextRing(inInput);
+            // The block in which the player stood is left out. Of what the next ring doesn't have, the user must hear.
+            const SInt64 end = inInput.GetEndFrame();
+            Pass({Kind::kAsked, request.mTake, end, end, request.mStart, request.mStart}, 0, inInput);
             return {};
         }
-        if ((isBehindStop && mHasBegun) || search.IsInVain()) {
+        if (search.IsEmpty() || (isBehindStop && mHasBegun) || search.IsInVain()) {
             Pop();
             continue;
         }
         if (inNext == Next::kBlock && search.MayWait(place)) return {};
-        const std::optional<Piece> piece = place ? GoOnAt(*place, inInput) : Guess(inInput, inNext);
+        const std::optional<Piece> piece = place ? search.GoOnAt(*place) : search.Guess(inNext);
         if (!piece || piece->mFirst != piece->mEnd) return piece;
         Pass(*piece, 0, inInput);
     }
@@ -312,14 +360,23 @@ std::optional<RecordedRange::Piece> RecordedRange::FindRest(const CapturedInput&
 
 void RecordedRange::Pass(const Piece& inPiece, SInt64 inNumFrames, const CapturedInput& inInput)
 {
+    if (inPiece.mFirst > mNextFrame && Search(*this, inInput).IsElsewhere()) mIsWhole = false;
+    const bool isMissing = inPiece.mKind == Kind::kMissing;
     const SInt64 oldest = inInput.GetOldestFrame();
-    const bool isSilent = inPiece.mKind == Kind::kMissing || inPiece.mFirst < oldest;
-    if (isSilent && (mHasBegun || inInput.mRingStart < oldest)) mIsWhole = false;
+    if ((isMissing || inPiece.mFirst < oldest) && (mHasBegun || inInput.mRingStart < oldest)) mIsWhole = false;
     mHasBegun = true;
-    mHasMissed = inPiece.mKind == Kind::kMissing;
-    if (!mHasMissed) mNextFrame = inPiece.mFirst + inNumFrames;
+    mHasMissed = isMissing;
+    mTake = inPiece.mTake;
+    if (!isMissing) mNextFrame = inPiece.mFirst + inNumFrames;
     mNextTime = inPiece.mTime.AddFrames(inNumFrames, inInput.mRate);
-    if (inPiece.mKind != Kind::kRest) PassTime(mNextTime, inInput.mRate, /*inHasCome=*/!mHasMissed);
+    if (inPiece.mKind == Kind::kRest) return;
+    if (!isMissing) {
+        const SInt64 numBehind = (inPiece.mStart - mRequests[0].mStart).ToFrame64(inInput.mRate);
+        const SInt64 late = inPiece.mFirst - numBehind - mRequests[0].mCaptured;
+        mMostEarly = std::min(mMostEarly, late);
+        mMostLate = std::max(mMostLate, late);
+    }
+    PassTime(mNextTime, inInput.mRate, /*inHasCome=*/!isMissing);
 }
 
 bool RecordedRange::GoOnInNextTake()
@@ -335,91 +392,8 @@ void RecordedRange::Pop() { std::move(mRequests.begin() + 1, mRequests.begin() +
 void RecordedRange::PassTime(const TickTime& inTime, const FrameRate& inRate, bool inHasCome)
 {
     Request& request = mRequests[0];
-    // No more can have come than when the renderer asked next: the input may have been away.
-    const SInt64 mostCaptured = mNumRequests > 1 ? mRequests[1].mCaptured : mLastCaptured;
-    const SInt64 numPassed = inHasCome ? (inTime - request.mStart).ToFrame64(inRate) : 0;
-    request.mCaptured = std::min(request.mCaptured + numPassed, std::max(request.mCaptured, mostCaptured));
+    if (inHasCome) request.mCaptured += (inTime - request.mStart).ToFrame64(inRate);
     request.mStart = inTime;
-}
-
-/// Leaves out the block in which the player stood. Of what the next ring doesn't have, the user must hear.
-void RecordedRange::GoOnInNextRing(const CapturedInput& inInput)
-{
-    mNextFrame = inInput.GetEndFrame();
-    if (std::exchange(mHasBegun, true)) return;
-    mTake = mRequests[0].mTake;
-    mNextTime = mRequests[0].mStart;
-}
-
-RecordedRange::Piece RecordedRange::GoOnAt(const Place& inPlace, const CapturedInput& inInput)
-{
-    const Request& request = mRequests[0];
-    if (!mHasBegun) {
-        mNextFrame = inPlace.mFrame;
-        mNextTime = request.mStart;
-    }
-    const Search search(*this, inInput);
-    const SInt64 numLeftOut = search.mNumLeftOut;
-    // The times of two blocks may be inexact, one early and one late.
-    const SInt64 expected = mNextFrame + numLeftOut;
-    const bool isExpected = !mHasMissed && std::abs(inPlace.mFrame - expected) < inInput.mBlockSize / 2;
-    const SInt64 frame = isExpected ? expected : inPlace.mFrame;
-    const SInt64 numBetween = frame - mNextFrame;
-    if (numBetween < 0 && numLeftOut == 0) return MakeMissing(-numBetween, inInput);
-    // What the renderer has left out, or the track for a moment, is recorded.
-    if (numLeftOut != 0 && numBetween > 0 &&
-        (numBetween <= kMoment * inInput.mBlockSize || (request.mTake == mTake && numBetween == numLeftOut))) {
-        const TickTime time = request.mStart.AddFrames(-numBetween, inInput.mRate);
-        return {Kind::kAsked, mTake, mNextFrame, std::min(frame, inInput.GetEndFrame()), time, time};
-    }
-    if (numBetween > 0 && search.GoesOn() && search.IsElsewhere()) mIsWhole = false;
-    mNextFrame = std::max(mNextFrame, frame);
-    mMostEarly = std::min(mMostEarly, frame - request.mCaptured);
-    mMostLate = std::max(mMostLate, frame - request.mCaptured);
-    mTake = request.mTake;
-    const SInt64 end = search.FindEnd(inPlace);
-    return {Kind::kAsked,
-            mTake,
-            mNextFrame,
-            std::max(mNextFrame, end),
-            request.mStart.AddFrames(mNextFrame - inPlace.mFrame, inInput.mRate),
-            request.mStart.AddFrames(mNextFrame - frame, inInput.mRate)};
-}
-
-/// Silence for what the input has missed.
-RecordedRange::Piece RecordedRange::MakeMissing(SInt64 inNumFrames, const CapturedInput& inInput)
-{
-    const Request& request = mRequests[0];
-    mTake = request.mTake;
-    const SInt64 numFrames = std::min(inNumFrames, Search(*this, inInput).mNumAsked);
-    return {Kind::kMissing, mTake, 0, numFrames, request.mStart, request.mStart};
-}
-
-/// No block has the time that was asked for: the input began behind it, is about to come there, or tells no times.
-std::optional<RecordedRange::Piece> RecordedRange::Guess(const CapturedInput& inInput, Next inNext)
-{
-    const Search search(*this, inInput);
-    const Request& request = mRequests[0];
-    const SInt64 first = std::max(search.GuessFirstFrame(), inInput.GetOldestFrame());
-    const SInt64 numLeft = inInput.GetEndFrame() - first;
-    if (numLeft <= 0) return {};
-    const UInt32 age = inInput.GetAge(first);
-    if (!search.IsStand(std::max(age, 1u))) {
-        const SInt64 longest = kLongestInputGap.ToFrame64(inInput.mRate);
-        const SInt64 numAhead = first - inInput.GetFirstFrame(age) +
-                                CapturedInput::CountFrames(inInput.GetTime(age) - request.mStart, inInput.mRate);
-        const SInt64 numBehind = inInput.GetFrameAt(request.mStart) - inInput.GetEndFrame();
-        const bool hasMissed =
-            numAhead < longest || search.IsAskedUpTo(request.mStart.AddFrames(numAhead, inInput.mRate));
-        if ((!search.GoesOn() || search.mNumLeftOut == 0) && numAhead > 0 && hasMissed)
-            return MakeMissing(numAhead, inInput);
-        if (inNext != Next::kBlock && (mHasBegun || inNext == Next::kRing)) return {};
-        if (numBehind >= 0 && numBehind < longest) return {};
-    }
-    mNextFrame = first;
-    mTake = request.mTake;
-    const SInt64 end = first + std::min(search.mNumAsked, numLeft);
-    return Piece{Kind::kAsked, mTake, first, end, request.mStart, request.mStart};
 }
 
 }

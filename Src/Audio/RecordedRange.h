@@ -5,7 +5,17 @@
 
 namespace CV {
 
-/// Which captured frames the renderer of a recording has asked for.
+/// Which captured frames have which place in a recording:
+/// - What the renderer asks for gets the frames that have its times, by the times of their blocks.
+/// - It goes on where it was as long as these about agree: the times of hosts are inexact, and drift.
+/// - If several frames have a time, as in a loop, it is the one that is as late behind its request as the others were.
+/// - A block in which the player stood is left out, since renderers ask ahead.
+/// - What was asked for ahead is forgotten when the input goes on behind a jump of the player.
+/// - What is asked for again is passed: each edit makes a new graph, which asks for the same again.
+/// - What the input has missed is silent, since a device may be away for a while.
+/// - What lies between two requests is recorded, since a slow renderer leaves some out.
+/// - Where no block has the time, the next frame is taken: there are hosts that tell no times.
+/// - A request waits for as long as the ring keeps its frames, since input comes in bursts, and a later block may tell more.
 class RecordedRange {
 public:
     /// What follows the captured input: its next block, another ring, or nothing.
@@ -54,17 +64,11 @@ private:
         std::size_t mTake;
         bool mIsBehindPause; // and not behind a jump: the renderer had waited
     };
-    struct Place {
-        SInt64 mFrame;
-        SInt64 mBlockEnd; // the time that tells it holds up to there
-    };
 
     void Pop();
+
+    /// Has the first request begin there. The input may have been away until then.
     void PassTime(const TickTime& inTime, const FrameRate& inRate, bool inHasCome = true);
-    void GoOnInNextRing(const CapturedInput& inInput);
-    Piece GoOnAt(const Place& inPlace, const CapturedInput& inInput);
-    std::optional<Piece> Guess(const CapturedInput& inInput, Next inNext);
-    Piece MakeMissing(SInt64 inNumFrames, const CapturedInput& inInput);
 
     std::array<Request, 256> mRequests;
     std::size_t mNumRequests = 0;
