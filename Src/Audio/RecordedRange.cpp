@@ -59,7 +59,7 @@ public:
         for (UInt32 age = 0; age < mInput.mNumCaptured; ++age) {
             const SInt64 frame = GetFrameBy(age), numRecorded = mRange.mNextFrame - frame;
             const bool isInBlock = std::abs(frame - mInput.GetFirstFrame(age)) < mSize;
-            if (isInBlock && numRecorded > 0 && GetDistance(frame) < mSize / 2 && mNumAsked <= numRecorded)
+            if (isInBlock && numRecorded > 0 && GetDistance(frame) < mSize && mNumAsked <= numRecorded)
                 return mNumAsked;
         }
         return 0;
@@ -135,7 +135,7 @@ public:
         const SInt64 numLeft = mInput.GetEndFrame() - first;
         if (numLeft <= 0) return {};
         const UInt32 age = mInput.GetAge(first);
-        if (!IsStand(age)) {
+        if (!MayHaveStopped(age)) {
             const SInt64 longest = kLongestInputGap.ToFrame64(mInput.mRate);
             const SInt64 numAhead = first - GetFrameBy(age), numBehind = GetFrameBy(0) - mInput.GetEndFrame();
             const bool hasMissed = numAhead < longest || IsAskedUpTo(mRequest.mStart.AddFrames(numAhead, mInput.mRate));
@@ -199,37 +199,30 @@ private:
         return numPlayed < 0 || numPlayed > kMoment * mSize;
     }
 
+    /// Whether the player has played fewer frames while a block came.
+    bool HasPlayedLess(SInt64 inNumFrames, UInt32 inAge) const
+    {
+        return inAge != 0 && inAge < mInput.mNumCaptured && std::abs(CountPlayed(inAge)) < inNumFrames;
+    }
+
     /// Whether the player stood while a block came. Where only two have the same time, it may have jumped back by about a
     /// block instead. Then the requests do so, too.
     bool IsStand(UInt32 inAge) const
     {
-        const auto hasTimeOfNext = [&](UInt32 inOther) {
-            return inOther != 0 && inOther < mInput.mNumCaptured && std::abs(CountPlayed(inOther)) < mSize / 4;
-        };
-        if (!hasTimeOfNext(inAge)) return false;
-        const bool isLong = hasTimeOfNext(inAge + 1) || hasTimeOfNext(inAge - 1);
-        return isLong || !HasLeaptWithin(inAge);
+        return HasPlayedLess(mSize / 2, inAge) && (HasPlayedLess(mSize / 2, inAge + 1) || !HasLeapt());
     }
 
-    /// Whether a request leaps to a time that a block has come to: the player has jumped there meanwhile.
-    bool HasLeaptWithin(UInt32 inAge) const
+    /// Whether a request leaps because the player has jumped.
+    bool HasLeapt() const
     {
-        const SInt64 inexact = mSize / 4;
         TickTime formerEnd = mRange.mNextTime;
-        for (std::size_t index = 0; index < mRange.mNumRequests; formerEnd = mRange.mRequests[index++].mEnd) {
-            const Request& request = mRange.mRequests[index];
-            const SInt64 numBehind = (mInput.GetTime(inAge - 1) - request.mStart).ToFrame64(mInput.mRate);
-            const bool isWithin = numBehind > -inexact && numBehind < mSize + inexact;
-            if (isWithin && request.mStart != formerEnd && !request.mIsBehindPause) return true;
-        }
+        for (std::size_t index = 0; index < mRange.mNumRequests; formerEnd = mRange.mRequests[index++].mEnd)
+            if (mRange.mRequests[index].mStart != formerEnd && !mRange.mRequests[index].mIsBehindPause) return true;
         return false;
     }
 
-    /// Whether the player has played a part of a block at most, and so may stand behind that.
-    bool MayHaveStopped(UInt32 inAge) const
-    {
-        return inAge != 0 && inAge < mInput.mNumCaptured && std::abs(CountPlayed(inAge)) < mSize;
-    }
+    /// Whether the player may stand behind a part of a block that it has played.
+    bool MayHaveStopped(UInt32 inAge) const { return HasPlayedLess(mSize, inAge); }
 
     /// Whether the player stood for the rest of a block at least. If it has played all of the next one, it has jumped.
     bool HasStopped(UInt32 inAge) const
@@ -258,11 +251,10 @@ private:
     /// when a long ring is written at once.
     SInt64 FindEnd(const Place& inPlace) const
     {
-        const auto tellsTheSame = [&](UInt32 inAge) { return std::abs(GetFrameBy(inAge) - inPlace.mFrame) <= 1; };
         const SInt64 askedEnd = inPlace.mFrame + mNumAsked;
         SInt64 end = inPlace.mBlockEnd;
         for (UInt32 age = mInput.GetAge(end - 1);
-             end < askedEnd && age > 1 && tellsTheSame(age - 1) && tellsTheSame(age - 2); --age)
+             end < askedEnd && age > 1 && std::abs(GetFrameBy(age - 2) - inPlace.mFrame) <= 1; --age)
             end += mSize;
         // With another rate, parts of frames are asked for. A small ring has lost the end of a block when the rest is.
         const bool isPartAsked = mRequest.mStart.AddFrames(mNumAsked, mInput.mRate) != mRequest.mEnd;
@@ -336,7 +328,7 @@ std::optional<RecordedRange::Piece> RecordedRange::FindNext(const CapturedInput&
             Pass({Kind::kAsked, request.mTake, end, end, request.mStart, request.mStart}, 0, inInput);
             return {};
         }
-        if (search.IsEmpty() || (isBehindStop && mHasBegun) || search.IsInVain()) {
+        if (search.IsEmpty() || isBehindStop || search.IsInVain()) {
             Pop();
             continue;
         }

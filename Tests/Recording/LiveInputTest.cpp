@@ -694,15 +694,22 @@ TEST_F(LiveInputTest, ATrackIsAlsoRecordedWhenNobodyHearsIt)
 
 TEST_F(LiveInputTest, WhatTheRingHasLostIsSilentAndALateInputBeginsInItsPlace)
 {
-    BeginTake(kMono, /*inFirstInput=*/0);
-    EXPECT_EQ(Pull(0, 50), Sound());
-    StartCapture();
-    for (const UInt32 frame : {100, 200, 300, 400}) Capture(frame);
-    Pull(50, 450);
-    Sound expected = MakeSound({0}, 0, 500);
-    std::fill_n(expected[0].begin(), 300, 0.0f); // the host may be writing into the oldest block of the ring
-    EXPECT_EQ(FinishTake(), expected);
-    EXPECT_EQ(mReports.Take().size(), 1u);
+    for (const UInt32 start : {0, 96000}) {
+        mInputs->SetBuffer({}, {}, 0);
+        BeginTake(kMono, /*inFirstInput=*/0);
+        EXPECT_EQ(Pull(start, 50), Sound());
+        StartCapture();
+        for (const UInt32 frame : {100, 200, 300, 400}) Capture(start + frame);
+        Pull(start + 50, 450);
+        std::vector<SN::IAudioRecordRef> records;
+        mTake->RecordingFinished(records);
+        ASSERT_EQ(records.size(), 1u);
+        EXPECT_EQ(SN::IAudioTrackRenderableItemRef(records[0])->GetStart(), TickTime(start, kRate));
+        Sound expected = MakeSound({0}, start, 500);
+        std::fill_n(expected[0].begin(), 300, 0.0f); // the host may be writing into the oldest block of the ring
+        EXPECT_EQ(ReadSound(records[0]->GetFilePath()), expected);
+        EXPECT_EQ(mReports.Take().size(), 1u);
+    }
 }
 
 TEST_F(LiveInputTest, EveryGraphOfARecordingHasAFileThatKnowsItsPlace)
