@@ -66,8 +66,7 @@ public:
     }
 
     /// Whether the player still stood when the last block came: the renderer hasn't asked since the one before, or would
-    /// have got what it asked for last sooner than it ever does. Where a recording begins, the block came before its time
-    /// was asked for.
+    /// have got what it asked for last sooner than it ever does.
     bool IsBehindStop(const Place& inPlace) const
     {
         if (inPlace.mBlockEnd <= mInput.mFirstFrame || !IsStand(1)) return false;
@@ -119,7 +118,7 @@ public:
             const TickTime time = mRequest.mStart.AddFrames(-numBetween, mInput.mRate);
             return {Kind::kAsked, mRange.mTake, mRange.mNextFrame, std::min(frame, mInput.GetEndFrame()), time, time};
         }
-        const SInt64 first = std::max(frame, frame - numBetween);
+        const SInt64 first = mRange.mHasBegun ? std::max(frame, mRange.mNextFrame) : frame;
         return {Kind::kAsked,
                 mRequest.mTake,
                 first,
@@ -135,7 +134,7 @@ public:
         const SInt64 numLeft = mInput.GetEndFrame() - first;
         if (numLeft <= 0) return {};
         const UInt32 age = mInput.GetAge(first);
-        if (!MayHaveStopped(age)) {
+        if (!IsStand(age)) {
             const SInt64 longest = kLongestInputGap.ToFrame64(mInput.mRate);
             const SInt64 numAhead = first - GetFrameBy(age), numBehind = GetFrameBy(0) - mInput.GetEndFrame();
             const bool hasMissed = numAhead < longest || IsAskedUpTo(mRequest.mStart.AddFrames(numAhead, mInput.mRate));
@@ -315,6 +314,10 @@ std::optional<RecordedRange::Piece> RecordedRange::FindNext(const CapturedInput&
     while (mNumRequests != 0 && inInput.mNumCaptured != 0) {
         Request& request = mRequests[0];
         const Search search(*this, inInput);
+        if (search.IsEmpty()) {
+            Pop();
+            continue;
+        }
         const std::optional<Search::Place> place = search.FindPlace();
         if (const SInt64 numRecorded = place ? 0 : search.CountRecorded(); numRecorded > 0) {
             PassTime(request.mStart.AddFrames(numRecorded, inInput.mRate), inInput.mRate);
@@ -328,7 +331,7 @@ std::optional<RecordedRange::Piece> RecordedRange::FindNext(const CapturedInput&
             Pass({Kind::kAsked, request.mTake, end, end, request.mStart, request.mStart}, 0, inInput);
             return {};
         }
-        if (search.IsEmpty() || isBehindStop || search.IsInVain()) {
+        if (isBehindStop || search.IsInVain()) {
             Pop();
             continue;
         }
