@@ -246,7 +246,8 @@ private:
                 if (isFirst) {
                     const SInt64 distance = start + index - mTimes[frame] - GetError(frame);
                     // It may begin that much before a leap.
-                    const SInt64 distanceBehind = start + index + tolerance - mTimes[frame + tolerance];
+                    const SInt64 behind = std::min<SInt64>(tolerance, mTimes.size() - 1 - frame);
+                    const SInt64 distanceBehind = start + index + behind - mTimes[frame + behind];
                     if (mHabits.mTellsTimes && std::min(std::abs(distance), std::abs(distanceBehind)) > tolerance)
                         faults << "file " << file << " begins " << distance << " frames late with " << frame << "; ";
                     continue;
