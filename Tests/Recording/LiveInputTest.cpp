@@ -625,6 +625,46 @@ TEST_F(LiveInputTest, ATakeGoesOnWhenADeviceReturnsThatWasAwayForLongerThanItsRi
     }
 }
 
+TEST_F(LiveInputTest, WhatFollowsIsInItsPlaceThoughADeviceWentWithSoundThatWasNotAskedForYet)
+{
+    constexpr UInt32 kAway = 20 * kBlockSize, kBack = 60 * kBlockSize, kEnd = 100 * kBlockSize;
+    Sound expected = MakeSound({0}, 0, kEnd);
+    std::fill(expected[0].begin() + kAway, expected[0].begin() + kBack, 0.0f);
+    for (const UInt32 ahead : {kBlockSize, 3 * kBlockSize}) // the input, of the renderer
+        for (const UInt32 request : {kBlockSize / 4, kBlockSize, 4 * kBlockSize}) {
+            StartCapture(kRate, /*inNumBlocks=*/16);
+            BeginTake(kMono, /*inFirstInput=*/0);
+            for (UInt32 now = 0, frame = 0; now < kEnd; now += request) {
+                for (; frame < std::min(now + request + ahead, kEnd); frame += kBlockSize) {
+                    if (frame == kAway) mInputs->SetBuffer({}, {}, 0);
+                    if (frame == kBack) StartCapture(kRate, /*inNumBlocks=*/16);
+                    if (frame < kAway || frame >= kBack) Capture(frame);
+                }
+                Pull(now, request, 1);
+            }
+            EXPECT_TRUE(FinishTake() == expected) << ahead << ", " << request;
+            EXPECT_EQ(mReports.Take().size(), 1u); // what it has missed
+        }
+}
+
+TEST_F(LiveInputTest, InputOfAnotherRateIsWholeHoweverSmallItsRingIs)
+{
+    constexpr UInt32 kNumFrames = 100 * kBlockSize;
+    for (const int rate : {44100, 88200, 96000, 176400})
+        for (const UInt32 numBlocks : {1, 2, 3}) {
+            const FrameRate inputRate(rate);
+            StartCapture(inputRate, numBlocks);
+            BeginTake(kMono, /*inFirstInput=*/0);
+            for (UInt32 frame = 0, asked = 0; frame < kNumFrames; frame += kBlockSize) {
+                Capture(frame);
+                const UInt32 end = TickTime(frame + kBlockSize, inputRate).ToFrame32(kRate);
+                Pull(std::exchange(asked, end), end - asked, 1);
+            }
+            EXPECT_TRUE(FinishTake(inputRate) == MakeSound({0}, 0, kNumFrames)) << rate << ", " << numBlocks;
+            EXPECT_TRUE(mReports.Take().empty());
+        }
+}
+
 TEST_F(LiveInputTest, ATrackIsAlsoRecordedWhenNobodyHearsIt)
 {
     BeginTake();
@@ -654,15 +694,22 @@ TEST_F(LiveInputTest, ATrackIsAlsoRecordedWhenNobodyHearsIt)
 
 TEST_F(LiveInputTest, WhatTheRingHasLostIsSilentAndALateInputBeginsInItsPlace)
 {
-    BeginTake(kMono, /*inFirstInput=*/0);
-    EXPECT_EQ(Pull(0, 50), Sound());
-    StartCapture();
-    for (const UInt32 frame : {100, 200, 300, 400}) Capture(frame);
-    Pull(50, 450);
-    Sound expected = MakeSound({0}, 0, 500);
-    std::fill_n(expected[0].begin(), 300, 0.0f); // the host may be writing into the oldest block of the ring
-    EXPECT_EQ(FinishTake(), expected);
-    EXPECT_EQ(mReports.Take().size(), 1u);
+    for (const UInt32 start : {0, 96000}) {
+        mInputs->SetBuffer({}, {}, 0);
+        BeginTake(kMono, /*inFirstInput=*/0);
+        EXPECT_EQ(Pull(start, 50), Sound());
+        StartCapture();
+        for (const UInt32 frame : {100, 200, 300, 400}) Capture(start + frame);
+        Pull(start + 50, 450);
+        std::vector<SN::IAudioRecordRef> records;
+        mTake->RecordingFinished(records);
+        ASSERT_EQ(records.size(), 1u);
+        EXPECT_EQ(SN::IAudioTrackRenderableItemRef(records[0])->GetStart(), TickTime(start, kRate));
+        Sound expected = MakeSound({0}, start, 500);
+        std::fill_n(expected[0].begin(), 300, 0.0f); // the host may be writing into the oldest block of the ring
+        EXPECT_EQ(ReadSound(records[0]->GetFilePath()), expected);
+        EXPECT_EQ(mReports.Take().size(), 1u);
+    }
 }
 
 TEST_F(LiveInputTest, EveryGraphOfARecordingHasAFileThatKnowsItsPlace)

@@ -30,6 +30,8 @@ struct Habits {
     enum { kGoesOn, kStands, kRunsOn } mPause = kGoesOn; // what the times of the input do while the player stands
     bool mLeavesOut = false;                             // some requests
     bool mArmsAgain = false;
+    bool mAsksAhead = false; // and again with each new graph, and behind a jump
+    bool mEdits = false;     // which make a new graph
 };
 
 constexpr Habits kHabits[] = {
@@ -58,6 +60,13 @@ constexpr Habits kHabits[] = {
     {.mName = "armed again", .mArmsAgain = true},
     {.mName = "armed again, bursts", .mHasBursts = true, .mArmsAgain = true},
     {.mName = "armed again in a loop", .mLoops = true, .mArmsAgain = true},
+    {.mName = "asks ahead", .mAsksAhead = true},
+    {.mName = "asks ahead, jumps", .mJumps = true, .mAsksAhead = true},
+    {.mName = "asks ahead, stands", .mPause = Habits::kStands, .mAsksAhead = true},
+    {.mName = "asks ahead, other rings", .mReplacesRing = true, .mAsksAhead = true},
+    {.mName = "asks ahead, edits, bursts", .mHasBursts = true, .mAsksAhead = true, .mEdits = true},
+    {.mName = "asks ahead, edits, inexact times", .mMostError = 3, .mAsksAhead = true, .mEdits = true},
+    {.mName = "asks ahead, edits, loops", .mLoops = true, .mAsksAhead = true, .mEdits = true},
     {.mName = "all but other rings",
      .mBefore = Habits::kWaits,
      .mMostError = 3,
@@ -98,7 +107,8 @@ public:
                 SN::IAudioGeneratorRef renderer;
                 take->CreateRenderer({}, renderer);
             }
-            if (request.mIsAsked) take->GetAudioData(TickTime(request.mTime, kRate), buffer, 0);
+            if (request.mIsAsked)
+                for (const SInt64 time : GetAskedTimes(request)) take->GetAudioData(TickTime(time, kRate), buffer, 0);
         }
         Deliver(mTimes.size());
         std::vector<SN::IAudioRecordRef> records;
@@ -112,6 +122,21 @@ private:
         SInt64 mTime, mFirstFrame;
         bool mIsAsked, mHasNewGraph;
     };
+
+    /// What the renderer asks for when a request is due. It knows the way of a loop.
+    std::vector<SInt64> GetAskedTimes(const Request& inRequest) const
+    {
+        const Request* const former = &inRequest == mRequests.data() ? nullptr : &inRequest - 1;
+        const bool hasJumped = former && former->mTime + mRequestSize != inRequest.mTime && !mHabits.mLoops;
+        const SInt64 numAhead = mHabits.mAsksAhead ? 2 * kBlock / mRequestSize + 1 : 0;
+        std::vector<SInt64> times;
+        for (SInt64 number = inRequest.mHasNewGraph || hasJumped ? 0 : numAhead; number <= numAhead; ++number) {
+            const std::size_t frame = inRequest.mFirstFrame + number * mRequestSize;
+            const bool isKnown = mHabits.mLoops && frame < mTimes.size();
+            times.push_back(isKnown ? mTimes[frame] : inRequest.mTime + number * mRequestSize);
+        }
+        return times;
+    }
 
     SInt64 Choose(SInt64 inLeast, SInt64 inMost) { return inLeast + mRandom() % (inMost - inLeast + 1); }
 
@@ -160,6 +185,7 @@ private:
                 if (mHabits.mJumps && kind == 0) JumpTo(Choose(0, 1) ? Choose(0, 20'000) : Choose(0, 20'000'000));
                 if (mHabits.mPause != Habits::kGoesOn && kind == 1) Go(mTime, pause, mHabits.mPause == Habits::kRunsOn);
                 if (mHabits.mArmsAgain && kind == 2) numAway = pause;
+                if (mHabits.mEdits && kind == 2) hasNewGraph = true;
                 lastChange = mTimes.size();
             }
             const bool leavesOut = mHabits.mLeavesOut && !hasNewGraph && Choose(1, 6) == 1;
@@ -220,7 +246,8 @@ private:
                 if (isFirst) {
                     const SInt64 distance = start + index - mTimes[frame] - GetError(frame);
                     // It may begin that much before a leap.
-                    const SInt64 distanceBehind = start + index + tolerance - mTimes[frame + tolerance];
+                    const SInt64 behind = std::min<SInt64>(tolerance, mTimes.size() - 1 - frame);
+                    const SInt64 distanceBehind = start + index + behind - mTimes[frame + behind];
                     if (mHabits.mTellsTimes && std::min(std::abs(distance), std::abs(distanceBehind)) > tolerance)
                         faults << "file " << file << " begins " << distance << " frames late with " << frame << "; ";
                     continue;
