@@ -890,6 +890,19 @@ TEST_F(LinkSeriesTest, ClipsLieWhereTheyDidInACopyWithoutTimecodes)
     }
 }
 
+TEST_F(LinkSeriesTest, AFilmComesBackToTheLastPlaceThatItHadInAFile)
+{
+    const auto film = MakeFileFrom(1000, 100, {}), copy = MakeFileFrom(990, 120, {});
+    const MasterClipRef masterClip = Import(film);
+    const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+    clip->SetRange({Seconds(20), Seconds(30)});
+    for (const auto& [file, isAligned, start] :
+         {std::tuple(copy, false, 20.0), {copy, true, 30.0}, {film, true, 20.0}, {copy, false, 30.0}}) {
+        Link(masterClip, Open(file), isAligned);
+        EXPECT_EQ(clip->GetRange().mStart, Seconds(start));
+    }
+}
+
 TEST_F(LinkSeriesTest, AClipThatGoesToACopyOfItsMasterClipComesBackToItsFile)
 {
     const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {}));
