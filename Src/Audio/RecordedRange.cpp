@@ -44,7 +44,9 @@ public:
             const bool isNext = mRange.mHasBegun && std::abs(frame - mRange.mNextFrame) < mSize / 4;
             if (later && *later - frame <= mSize && !isNext) continue;
             later = frame;
-            if (!best || GetDistance(frame) <= GetDistance(best->mFrame)) best = Place{frame, GetBlockEnd(frame, age)};
+            const bool isAhead = frame > mRange.mNextFrame - mSize / 2;
+            if (!best || (isAhead && GetDistance(frame) <= GetDistance(best->mFrame)))
+                best = Place{frame, GetBlockEnd(frame, age)};
         }
         return best;
     }
