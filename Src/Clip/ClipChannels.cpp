@@ -1,4 +1,6 @@
 #include <CV/Audio/AudioChannelsPreset.h>
+#include <CV/Clip/IClip.h>
+#include <CV/Content/IContent.h>
 #include <CV/Core/ClassIDs.h>
 #include <CV/Core/SerializationErrors.h>
 #include <CV/Corvel/Corvel.h>
