@@ -66,6 +66,7 @@ IMasterClipRef Import(const std::string& inPath)
     file.mFilePath = Ulvo::MakeString(inPath);
     IMediaInfoRef mediaInfo;
     Check(GetMediaInfoProvider()->FindMediaInfo(file, mediaInfo), "open " + inPath);
+    // One will do for the files of this importer. One with several recordings of sound has a media for each.
     IMediaRef media;
     Check(MediaFactory::CreateFileMedia(mediaInfo, file.mOpaqueData, file.mDependencies, /*inFrameRate=*/{},
                                         /*inIgnoreVideo=*/false, /*inIgnoreAudio=*/false, /*inSingleAudioChannel=*/-1,

@@ -7,7 +7,8 @@
 // The comments of these headers use a few words in a fixed sense:
 // - An object "answers" an interface if a reference of that type can be made from it: IExecutorRef(project). For an
 //   interface that it lacks the reference is "empty", and a call through an empty reference throws.
-// - What is "reported" goes to the handler of qelcore::debug::SetReportHandler, and the operation goes on.
+// - What is "reported" goes to the handler of qelcore::debug::SetReportHandler, and the operation goes on. Without a
+//   handler it is written to standard error, a failed check only the first time.
 // - A call that ignores a "must" "breaks a contract": that is reported too, and then qelcore::config::Error is thrown.
 // - A Create…Action operation changes nothing; its edit happens when IExecutor::Execute gets the action. An operation
 //   that acts "at once" leaves nothing in the history: call IProject::MarkProjectAsDirty if the change must be saved.

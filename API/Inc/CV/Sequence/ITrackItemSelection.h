@@ -42,7 +42,9 @@ public:
     /// Another selection of the same items.
     virtual ITrackItemSelectionRef Clone() const = 0;
     /// A selection of copies of the items, linked and grouped alike and on no track: what a clipboard keeps. Clone the
-    /// clipboard again for each paste, which puts the copies themselves onto the tracks.
+    /// clipboard again for each paste, which puts the copies themselves onto the tracks. In another project they play, too,
+    /// but no bin there has their master clips: add clones of the bin items, and call IClipTrackItem::SwitchMasterClip for
+    /// the copies before they are pasted.
     virtual ITrackItemSelectionRef CloneWithItemCopies() const = 0;
 };
 
