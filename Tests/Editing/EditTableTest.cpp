@@ -579,8 +579,6 @@ TEST_F(EditTable, ItemsGoOntoTheFramesOfTheSequence)
         {"A0: 0.01-1.01(10.01-11.01)", EDIT(t.Move(t.Take({0.5}, "A0"), 1)), "A0: 1-2(10-11)"},
         // Its edges round apart, and its points go along.
         {"A0: 0.01-1.02(10.02-11.03)", EDIT(t.Move(t.Take({0.5}, "A0"), 1)), "A0: 1-2+1f(10.01-11.01+1f)"},
-        {"A0: 0.01-1.02(10.02-11.03)", EDIT(t.MoveWith(t.Take({0.5}, "A0"), 1, {.mAlignToMediaType = kMediaType_Any})),
-         "A0: 1.01-2.02(10.02-11.03)"},
         {"V0: 0-1 | A0: 0-1(10+900smp-11+900smp)", EDIT(t.Move(t.Take({0}), 1)),
          "V0: 1-2 | A0: 1-2(10+900smp-11+900smp)"},
         // Sound that has nothing before it stays between the frames, and so does the edge beside it.

@@ -95,9 +95,9 @@ public:
 
     void Commit()
     {
-        // Audio keeps to the video frames, unless it comes alone and the caller doesn't count in these.
+        // Audio keeps to the video frames, unless it comes alone and the caller counts in samples.
         const bool keepsSamples =
-            mEdit.mMediaType != kMediaType_Video && !mSelection->ContainsMediaType(kMediaType_Video);
+            mEdit.mMediaType == kMediaType_Audio && !mSelection->ContainsMediaType(kMediaType_Video);
         const bool hasFrames = mSequence->GetTrackGroup(kMediaType_Video) != NULL;
         const FrameRate grid =
             mSequence->GetFrameRateForMediaType(hasFrames && !keepsSamples ? kMediaType_Video : kMediaType_Audio);
