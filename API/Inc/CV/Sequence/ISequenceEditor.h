@@ -145,7 +145,7 @@ public:
     /// which no item lands. The selection must not be empty. Items that are on a track when the edit runs break a
     /// contract, so a clipboard is cloned for each paste; so do items that play this sequence, at any depth.
     /// inHorizontalOffset is added to the times that the items have, and an item that was made of a child clip starts at
-    /// its in point.
+    /// its in point. Sound goes onto the frames of the video too, unless it comes alone with kMediaType_Audio.
     ///
     ///     |   A   |   B   |
     ///     | A |   C   | B |           overwritten
