@@ -52,8 +52,9 @@ using TrackFlagList = std::vector<TrackFlags>;
 /// that it plays; a gap is empty, and a transition has an x for each frame.
 ///
 /// Positive offsets go to later times. Times are rounded to the frames of inAlignToMediaType, or of the video once any
-/// is involved; kMediaType_Any leaves the times of audio alone. Items on locked tracks are passed over. An empty
-/// reference, a time before zero or a range without length breaks the contract, unless it is said otherwise.
+/// is involved; kMediaType_Any leaves the times of audio alone, but for additions and moves. Items on locked tracks are
+/// passed over. An empty reference, a time before zero or a range without length breaks the contract, unless it is said
+/// otherwise.
 class ISequenceEditor : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"967E1075-BF47-4FD6-9C48-2156520D226F"};
