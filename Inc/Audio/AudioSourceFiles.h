@@ -44,14 +44,13 @@ public:
 
     /// A file that has to be made is not built yet. Empty when it can't be made.
     SN::IAudioSourceFileRef GetOrCreateSource(const RenderedSound& inSound) const;
-    /// The same for one who renders it. A lost file is replaced only then: its disk may come back.
-    SN::IAudioSourceFileRef GetSourceToBuild(const RenderedSound& inSound) const;
 
     /// How many files Build would render.
     UInt32 CountToBuild(const RenderedSounds& inSounds) const;
 
     /// Renders the file unless it is complete. Name the sound just before, since controls may move while another file is
-    /// rendered. Answers false when it was aborted.
+    /// rendered. A lost file stays until the new one is complete: its disk may come back. Answers false when it was
+    /// aborted.
     bool Build(const RenderedSound& inSound, const ZB::IAbortRef& inAbort) const;
 
     /// The bytes of the complete files.

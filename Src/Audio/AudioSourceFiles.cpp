@@ -94,12 +94,6 @@ SN::IAudioSourceFileRef AudioSourceFiles::GetOrCreateSource(const RenderedSound&
     return previewFile || !mSourceFactory ? previewFile : CreateSource(inSound);
 }
 
-SN::IAudioSourceFileRef AudioSourceFiles::GetSourceToBuild(const RenderedSound& inSound) const
-{
-    const SN::IAudioSourceFileRef previewFile = GetOrCreateSource(inSound);
-    return IsLost(previewFile) && mSourceFactory ? CreateSource(inSound) : previewFile;
-}
-
 SN::IAudioSourceFileRef AudioSourceFiles::CreateSource(const RenderedSound& inSound) const
 {
     const SN::IAudioSourceFileRef previewFile = mSourceFactory->CreateSource(
@@ -114,13 +108,14 @@ SN::IAudioSourceFileRef AudioSourceFiles::CreateSource(const RenderedSound& inSo
     static std::mutex sLock;
     const std::lock_guard lock(sLock);
     const AudioSourceCacheItem cacheItem(inSound.mPreviewID, mProjectKey);
-    if (const SN::IAudioSourceFileRef first = cacheItem.FindInCache(); first && !IsLost(first)) return first;
+    const SN::IAudioSourceFileRef first = cacheItem.FindInCache();
+    if (first && !IsLost(first)) return first;
     if (!isMade) return previewFile; // it would stand in the way of the next attempt
     // First, so that the cache can share it. Until then another project that closes may have let go of it.
     OwnFiles::DeleteWithProject(mProjectKey, previewFile->GetFilePath(), IFileOwnerRef(previewFile));
     if (OwnFiles::IsBeingDeleted(previewFile->GetFilePath())) return {};
     if (IsLost(previewFile)) return {};
-    cacheItem.AddToCache(previewFile);
+    if (!first) cacheItem.AddToCache(previewFile);
     return previewFile;
 }
 
@@ -135,9 +130,12 @@ UInt32 AudioSourceFiles::CountToBuild(const RenderedSounds& inSounds) const
 bool AudioSourceFiles::Build(const RenderedSound& inSound, const ZB::IAbortRef& inAbort) const
 {
     if (IsAborted(inAbort)) return false;
+    SN::IAudioSourceFileRef file = GetOrCreateSource(inSound);
+    if (IsLost(file) && mSourceFactory) file = CreateSource(inSound);
     // A file that fails stays incomplete and says why in its status.
-    const SN::IAudioSourceFileRef file = GetSourceToBuild(inSound);
     if (file && !IsComplete(file)) file->Build(inAbort, {});
+    if (IsComplete(file) && IsLost(FindSource(inSound)))
+        AudioSourceCacheItem(inSound.mPreviewID, mProjectKey).AddToCache(file);
     return !IsAborted(inAbort);
 }
 

@@ -62,15 +62,14 @@ void AudioSequenceContent::BuildSourceFiles(UInt32 inMode, const SequenceSourceM
 
 void AudioSequenceContent::BuildMixFile(const ZB::IAbortRef& inAbort)
 {
-    SN::IAudioSourceFileRef file;
+    const RenderedSound mix = GetMixSound();
     try {
-        file = GetSourceFiles().GetSourceToBuild(GetMixSound());
+        if (!GetSourceFiles().Build(mix, inAbort)) return;
     } catch (...) {
-        // The host's factory has failed: the sequence is mixed live.
+        // The host has failed: the sequence is mixed live.
     }
+    const SN::IAudioSourceFileRef file = GetSourceFiles().FindSource(mix);
     if (!file) return;
-    if (!IsComplete(file)) file->Build(inAbort, {});
-    if (IsAborted(inAbort)) return;
     RegisterSource(file, Sequence::kMasterMixIndex);
     UpdateSourceHash();
     if (MessagePipe::GetForCurrentThread()) Notify(ContentInfoChangedMessage(this));

@@ -372,6 +372,21 @@ TEST_F(SequenceContentTest, ItsSceneIsHeardWhileItsRenderedFileIsLostAndIsRender
     EXPECT_TRUE(PlaysFile(sound));
 }
 
+TEST_F(SequenceContentTest, ARenderThatFailsWhileTheDiskIsAwayCostsNoRenderedFile)
+{
+    const SequenceContentRef sound = GetContent(mOuter.GetSequence(), "A0");
+    BuildFiles();
+    const std::string path = Ulvo::MakeStdString(mHost->mFiles.at(0)->GetFilePath());
+    const std::filesystem::path folder = mHost->mFolder.GetNative(), away = folder.native() + " away";
+    std::filesystem::rename(folder, away);
+    BuildFiles();
+    EXPECT_FALSE(PlaysFile(sound));
+    EXPECT_NE(Save(mProject).find(path), std::string::npos);
+    std::filesystem::rename(away, folder);
+    EXPECT_TRUE(PlaysFile(sound));
+    EXPECT_EQ(CountFiles(kSourceFiles_All), 0u);
+}
+
 TEST_F(SequenceContentTest, AContentWithoutItsSequenceOrItsDurationStillAnswers)
 {
     const std::string text = Save(mProject);
