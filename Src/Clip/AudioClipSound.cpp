@@ -144,7 +144,7 @@ static bool CanBeRead(const IContentRef& inContent)
     const IMediaStreamRef stream = GetMediaStream(inContent);
     if (!stream) return true;
     const SN::IAudioSourceFileRef file(stream->GetSource());
-    return file && file->IsValid(/*inCheckDisk=*/false);
+    return file && file->IsValid(/*inCheckDisk=*/true);
 }
 
 float AudioClip::CalculatePeakAmplitude(const IProgressRef& inProgress)
