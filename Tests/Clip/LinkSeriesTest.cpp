@@ -729,6 +729,27 @@ TEST_F(LinkSeriesTest, ADocumentKnowsWhatWaitsForItsStream)
     }
 }
 
+TEST_F(LinkSeriesTest, AChannelThatAnOlderVersionLostComesBackWithItsFile)
+{
+    const auto film = MakeFileFrom(1000, 100, {kStereo});
+    const MasterClipRef masterClip = Import(film);
+    const IChildClipRef childClip = masterClip->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000);
+    const AudioClipRef clip = Place<AudioClip>(childClip);
+    Link(masterClip, Open(MakeFileFrom(1000, 100, {kMono})));
+    clip->SetSecondaryContents({clip->GetSecondaryContents()[0], MakeObject<SecondaryContent>()});
+    const std::string text = Save(childClip);
+    const std::regex silence("<ChannelIndex>4294967295</ChannelIndex>"); // was not stored
+    for (const auto& [document, channels] :
+         {std::pair(text, "00 --"), {std::regex_replace(text, silence, ""), "00 01"}}) {
+        for (const ChildClipRef& opened : {LoadFast<ChildClip>(document), LoadGenerally<ChildClip>(document)}) {
+            Complete(opened);
+            const MasterClipRef openedMasterClip(opened->GetMasterClip());
+            Link(openedMasterClip, Open(film));
+            EXPECT_EQ(GetChannels(openedMasterClip, AudioClipRef(opened->GetClip())), channels);
+        }
+    }
+}
+
 TEST_F(LinkSeriesTest, ADocumentTellsARecorderFromItsCameraThoughNobodyPlaysThat)
 {
     const std::vector<IMediaRef> film{OpenNamed(u"/films/beach.mov", 1000, 100),
