@@ -29,9 +29,13 @@ static bool HasTarget(const IContentRef& inContent)
 
 void SecondaryContent::Serialize(StoredPart& ioPart)
 {
-    if (ioPart.IsWriting() && !HasTarget(mContent)) return;
+    if (ioPart.IsWriting() && !HasTarget(mContent)) {
+        SInt32 silent = -1;
+        ioPart.Value("ChannelIndex", AsUnsigned(silent));
+        return;
+    }
     ioPart.Object("Content", mContent);
-    ioPart.Value("ChannelIndex", AsUnsigned(mChannelIndex));
+    mMayBeLost = !ioPart.Value("ChannelIndex", AsUnsigned(mChannelIndex));
     ioPart.Value("Offset", mOffset, kTime_Zero);
     // Older readers turned -1 into the highest number.
     if (ioPart.IsReading() && mChannelIndex == Ulvo::Limits<SInt32>::Max()) mChannelIndex = -1;
@@ -298,6 +302,15 @@ void AudioClip::ResetSecondaryContent()
     PlayAllChannels();
     mContentChannelCount = GetSecondaryContentCount();
     mFormerChannels.clear();
+}
+
+void AudioClip::AwaitLostChannels()
+{
+    SecondaryContents contents = mSecondaryContent;
+    for (std::size_t index = mContentChannelCount; index < contents.size(); ++index)
+        if (contents[index]->MayBeLost())
+            contents[index] = MakeObject<SecondaryContent>(GetContent(), static_cast<SInt32>(index));
+    if (contents != mSecondaryContent) StoreSecondaryContents(std::move(contents));
 }
 
 void AudioClip::UpdateChannelsFromContent()

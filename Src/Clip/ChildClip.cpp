@@ -199,13 +199,13 @@ void ChildClip::VisitParts(const PartVisitor& inVisit)
     inVisit(mClip);
 }
 
-// Older versions silenced all clips of a stream that was gone, and told nobody that they wait for that.
+// Older versions silenced the channels and streams that a file lacked, and told nobody that clips wait for them.
 static void AwaitLostSound(const AudioClipRef& inClip, const MasterClipRef& inMasterClip)
 {
     if (!inClip || !inMasterClip) return;
     const bool isKnown =
         inMasterClip->Awaits(inClip->GetContent()) || FindAudioIndex(inMasterClip, inClip->GetContent());
-    if (isKnown) return; // the user has silenced it
+    if (isKnown) return inClip->AwaitLostChannels(); // the user has silenced the others
     const auto isAssigned = [](const auto& inChannel) { return bool(inChannel->GetAssignedContent()); };
     const std::vector<NodeRef> players = NodeRef(inClip->GetContent())->GetParents();
     for (const NodeRef& player : players) {

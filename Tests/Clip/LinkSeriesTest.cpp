@@ -729,6 +729,27 @@ TEST_F(LinkSeriesTest, ADocumentKnowsWhatWaitsForItsStream)
     }
 }
 
+TEST_F(LinkSeriesTest, AChannelThatAnOlderVersionLostComesBackWithItsFile)
+{
+    const auto film = MakeFileFrom(1000, 100, {kStereo});
+    const MasterClipRef masterClip = Import(film);
+    const IChildClipRef childClip = masterClip->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000);
+    const AudioClipRef clip = Place<AudioClip>(childClip);
+    Link(masterClip, Open(MakeFileFrom(1000, 100, {kMono})));
+    clip->SetSecondaryContents({clip->GetSecondaryContents()[0], MakeObject<SecondaryContent>()});
+    const std::string text = Save(childClip);
+    const std::regex silence("<ChannelIndex>4294967295</ChannelIndex>"); // was not stored
+    for (const auto& [document, channels] :
+         {std::pair(text, "00 --"), {std::regex_replace(text, silence, ""), "00 01"}}) {
+        for (const ChildClipRef& opened : {LoadFast<ChildClip>(document), LoadGenerally<ChildClip>(document)}) {
+            Complete(opened);
+            const MasterClipRef openedMasterClip(opened->GetMasterClip());
+            Link(openedMasterClip, Open(film));
+            EXPECT_EQ(GetChannels(openedMasterClip, AudioClipRef(opened->GetClip())), channels);
+        }
+    }
+}
+
 TEST_F(LinkSeriesTest, ADocumentTellsARecorderFromItsCameraThoughNobodyPlaysThat)
 {
     const std::vector<IMediaRef> film{OpenNamed(u"/films/beach.mov", 1000, 100),
@@ -1435,10 +1456,16 @@ TEST_F(LinkSeriesTest, WhatLiesInTheBinStaysWithItsPictures)
     for (const MasterClipRef& marked : {masterClip, part})
         mProject.Execute(getMarkers(marked)->CreateAddMarkerAction(
             MarkerFactory::CreateMarker(u"Sun", Seconds(20), kTime_Zero, 1.0, {}, {}, {})));
+    mProject.Execute(masterClip->CreateSetInPointAction(kMediaType_Any, Seconds(10)));
+    mProject.Execute(masterClip->CreateSetInPointAction(kMediaType_Any, Seconds(15)));
     for (const auto& [file, shift] :
          {std::pair(film, 10.0), {copy, 0.0}, {MakeStill(), 0.0}, {film, 10.0}, {MakeFileFrom(980, 120, {}), 30.0}}) {
         for (const MasterClipRef& linked : {masterClip, part}) Link(linked, Open(file));
         EXPECT_EQ(getMarkers(masterClip)->GetMarker(u"Sun")->GetStartTime(), Seconds(20 + shift));
+        EXPECT_EQ(masterClip->GetMinInPoint(kMediaType_Any), Seconds(15 + shift));
+        mProject.Undo();
+        EXPECT_EQ(masterClip->GetMinInPoint(kMediaType_Any), Seconds(10 + shift));
+        mProject.Redo();
         EXPECT_EQ(getMarkers(part)->GetMarker(u"Sun")->GetStartTime(), Seconds(20));
         EXPECT_EQ(GetStartInFile(part->GetContent(kMediaType_Video, 0)), Seconds(5 + shift));
     }
