@@ -173,10 +173,9 @@ static void PlaySamePart(const ClipRef& inClip, const ClipRef& inOther, const IT
     SetRange(inClip, {range.mStart, range.mEnd, range.mPlayBackwards}).Commit(inSteps);
 }
 
-// Moves the points of a clip of the master clip's own with their pictures, and leaves it those that mean something. A still
-// has no end, so a clip that has none either gets one, which it loses in a film. Points that a film lacks are forgotten;
-// inFilmEnd is zero for stills.
-static void FollowPoints(const ClipRef& inClip, const TickTime& inShift, bool inWasStill, const TickTime& inStillLength,
+// Leaves a clip of the master clip's own the points that mean something. A still has no end, so a clip that has none
+// either gets one, which it loses in a film. Those beyond the end of a film are forgotten; inFilmEnd is zero for stills.
+static void FollowPoints(const ClipRef& inClip, bool inWasStill, const TickTime& inStillLength,
                          const TickTime& inFilmEnd, const ITransactionRef& inSteps)
 {
     const bool isStill = IsStill(inClip->GetContent());
@@ -189,13 +188,8 @@ static void FollowPoints(const ClipRef& inClip, const TickTime& inShift, bool in
         if (start == kTime_Zero) range.mStart = kTime_Invalid;
         range.mEnd = kTime_Invalid;
     }
-    if (inShift != kTime_Zero) {
-        inClip->MovePictures(inShift, inSteps);
-        range = {range.mStart + inShift, range.mEnd + inShift, range.mPlayBackwards};
-    }
-    const bool isFilm = inFilmEnd > kTime_Zero;
-    if (isFilm && (range.mStart < kTime_Zero || range.mStart >= inFilmEnd)) range.mStart = kTime_Invalid;
-    if (isFilm && (range.mEnd <= kTime_Zero || range.mEnd > inFilmEnd)) range.mEnd = kTime_Invalid;
+    if (inFilmEnd > kTime_Zero && range.mStart >= inFilmEnd) range.mStart = kTime_Invalid;
+    if (inFilmEnd > kTime_Zero && range.mEnd > inFilmEnd) range.mEnd = kTime_Invalid;
     SetRange(inClip, range).Commit(inSteps);
 }
 
@@ -316,7 +310,6 @@ std::vector<IClipRef> MasterClip::TakeStreams(std::vector<NewStream>& ioStreams,
     const IContentRef film = first ? first->GetContent() : IContentRef();
     const FilmPart part(film);
     const bool wasStill = IsStill(film);
-    const TickTime formerStart = film ? GetStartInFilm(film) : kTime_Zero;
     const TickTime stillLength = GetDefaultStillLength(
         first && first->GetMediaType() == kMediaType_Video ? first->GetFrameRate() : inVideoFrameRate);
     std::vector<IClipRef> clips;
@@ -332,12 +325,9 @@ std::vector<IClipRef> MasterClip::TakeStreams(std::vector<NewStream>& ioStreams,
         const ClipRef clip(stream.mClip);
         const bool isNew = std::ranges::find(formerClips, stream.mClip) == formerClips.end();
         if (isNew && first) PlaySamePart(clip, first, inSteps);
+        FollowPoints(clip, wasStill, stillLength, GetEnd(ioStreams), inSteps);
         clips.push_back(stream.mClip);
     }
-    // They all count in the time of the first one.
-    const TickTime shift = film ? formerStart - GetStartInFilm(clips[0]->GetContent()) : kTime_Zero;
-    for (const IClipRef& clip : clips)
-        FollowPoints(ClipRef(clip), shift, wasStill, stillLength, GetEnd(ioStreams), inSteps);
     return clips;
 }
 

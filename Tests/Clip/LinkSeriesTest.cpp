@@ -1456,16 +1456,10 @@ TEST_F(LinkSeriesTest, WhatLiesInTheBinStaysWithItsPictures)
     for (const MasterClipRef& marked : {masterClip, part})
         mProject.Execute(getMarkers(marked)->CreateAddMarkerAction(
             MarkerFactory::CreateMarker(u"Sun", Seconds(20), kTime_Zero, 1.0, {}, {}, {})));
-    mProject.Execute(masterClip->CreateSetInPointAction(kMediaType_Any, Seconds(10)));
-    mProject.Execute(masterClip->CreateSetInPointAction(kMediaType_Any, Seconds(15)));
     for (const auto& [file, shift] :
          {std::pair(film, 10.0), {copy, 0.0}, {MakeStill(), 0.0}, {film, 10.0}, {MakeFileFrom(980, 120, {}), 30.0}}) {
         for (const MasterClipRef& linked : {masterClip, part}) Link(linked, Open(file));
         EXPECT_EQ(getMarkers(masterClip)->GetMarker(u"Sun")->GetStartTime(), Seconds(20 + shift));
-        EXPECT_EQ(masterClip->GetMinInPoint(kMediaType_Any), Seconds(15 + shift));
-        mProject.Undo();
-        EXPECT_EQ(masterClip->GetMinInPoint(kMediaType_Any), Seconds(10 + shift));
-        mProject.Redo();
         EXPECT_EQ(getMarkers(part)->GetMarker(u"Sun")->GetStartTime(), Seconds(20));
         EXPECT_EQ(GetStartInFile(part->GetContent(kMediaType_Video, 0)), Seconds(5 + shift));
     }
