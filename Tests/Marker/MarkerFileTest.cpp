@@ -1643,6 +1643,34 @@ static std::string WithStateOf(const TestMarkerFile::Ref& inFile, const std::str
                               "$01" + Ulvo::MakeStdString(inFile->GetContentState().AsString()));
 }
 
+// The film gets the marker right after that.
+TEST_F(MarkerFileTest, AProjectThatWasSavedWithANewMarkerTakesWhatHasChangedInThatSince)
+{
+    Settle();
+    Add(mVideo, "v", 1);
+    const std::string text = Save(mFilm);
+    Settle();
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    for (const bool isEditedHere : {false, true}) { // while the film is away, or else by another program
+        SCOPED_TRACE(isEditedHere);
+        StartNewSession();
+        IMasterClipRef film = LoadFast<IMasterClip>(text);
+        if (isEditedHere) {
+            mProject.mRoot->AddChild(film);
+            const IMarkersRef markers = GetMarkers(film->GetClip(kMediaType_Video, 0));
+            mProject.Execute(markers->GetMarker(u"v")->CreateSetMarkerCommentsAction(u"said"));
+            film = LoadGenerally<IMasterClip>(Save(film));
+        }
+        records[0]->SetComment(isEditedHere ? u"" : u"said");
+        mFile->SetRecords(records);
+        const IMarkersRef markers = Reopen(film);
+        Add(markers, "w", 2);
+        Settle();
+        EXPECT_EQ(markers->GetMarker(u"v")->GetComment(), u"said");
+        EXPECT_EQ(mFile->GetRecords()[0]->GetComment(), u"said");
+    }
+}
+
 TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadLosesNoMarker)
 {
     mFile->mIsWritable = false;
