@@ -410,7 +410,9 @@ void MarkerFileLink::TellFilmOfDocument(FilmMarkers& ioFilm)
             then = Shift(first->second, mKnown.mOrigin);
         MarkerVersion got = GetVersion(*entry);
         for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
-            const bool hasChanged = then && now && !HaveSame(value, *now, *then);
+            // Else another clip has just written it.
+            const bool isFromOutside = now && !IsMadeHere(inFilm->mEdits[value]);
+            const bool hasChanged = then && isFromOutside && !HaveSame(value, *now, *then);
             got.mEdits[value] *=
                 isOfDocument(got.mEdits[value]) && then && (hasChanged || HaveSame(value, *got.mRecord, *then));
         }

@@ -1671,6 +1671,28 @@ TEST_F(MarkerFileTest, AProjectThatWasSavedWithANewMarkerTakesWhatHasChangedInTh
     }
 }
 
+TEST_F(MarkerFileTest, TheLastOfTwoSavedCommentsHoldsWhicheverClipIsEditedFirstAfterTheOpening)
+{
+    Settle();
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"first"));
+    mProject.Execute(mAudio->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"last"));
+    const std::string text = Save(mFilm);
+    for (const Guid& editedFirst : {kMediaType_Video, kMediaType_Audio}) {
+        StartNewSession();
+        mFile->SetRecords(records);
+        const IMasterClipRef film = LoadFast<IMasterClip>(WithStateOf(mFile, text));
+        Reopen(film);
+        Add(GetMarkers(film->GetClip(editedFirst, 0)), "v", 1);
+        Settle();
+        for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio}) {
+            Add(GetMarkers(film->GetClip(mediaType, 0)), "w", 2);
+            Settle();
+        }
+        EXPECT_EQ(mFile->GetRecords()[3]->GetComment(), u"last");
+    }
+}
+
 TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadLosesNoMarker)
 {
     mFile->mIsWritable = false;
