@@ -1693,6 +1693,30 @@ TEST_F(MarkerFileTest, TheLastOfTwoSavedCommentsHoldsWhicheverClipIsEditedFirstA
     }
 }
 
+// Each value has a number of its own, also in a document.
+TEST_F(MarkerFileTest, ASavedCommentHoldsThoughAnotherClipHasRenamedTheMarkerSince)
+{
+    mProject.Execute(Add(mVideo, "v", 1)->CreateSetMarkerCommentsAction(u"first"));
+    Settle();
+    mFile->mIsWritable = false;
+    mProject.Execute(mVideo->GetMarker(u"v")->CreateSetMarkerCommentsAction(u"last"));
+    mProject.Execute(mAudio->GetMarker(u"v")->CreateSetMarkerNameAction(u"renamed"));
+    const std::string text = Save(mFilm);
+    mFile->mIsWritable = true;
+    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        const TestMarkerFile::Records records = mFile->GetRecords();
+        StartNewSession();
+        Reopen(film);
+        for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio}) {
+            Add(GetMarkers(film->GetClip(mediaType, 0)), "w", 2);
+            Settle();
+        }
+        EXPECT_EQ(Describe(mFile->GetRecords()), "renamed@1 w@2 w@2 a@10 b@20");
+        EXPECT_EQ(mFile->GetRecords()[0]->GetComment(), u"last");
+        mFile->SetRecords(records);
+    }
+}
+
 TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadLosesNoMarker)
 {
     mFile->mIsWritable = false;
