@@ -121,6 +121,7 @@ void MarkerFileLink::WriteEditedMarkers(StoredPart& ioPart) const
     StoredPart list;
     for (const Entry* const entry : mMarkers.GetEntries()) {
         const MarkerRef& marker = entry->GetMarker();
+        if (mMarkers.FindEntries(marker->GetGUID()).front() != entry) continue; // it stands there twice
         const RecordRef inFilm = GetInFilm(*entry);
         std::map<EditNumber, UInt32, std::greater<>> edits; // with the values that they gave
         for (std::size_t value = 0; value < kMarkerValueCount; ++value) {

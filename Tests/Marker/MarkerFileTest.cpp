@@ -1717,6 +1717,25 @@ TEST_F(MarkerFileTest, ASavedCommentHoldsThoughAnotherClipHasRenamedTheMarkerSin
     }
 }
 
+TEST_F(MarkerFileTest, AMarkerWhoseSecondPasteWasUndoneWhileTheFilmWasAwayReachesThat)
+{
+    Settle();
+    const IMasterClipRef film = LoadFast<IMasterClip>(Save(mFilm));
+    mProject.mRoot->AddChild(film);
+    const IMarkersRef markers = GetMarkers(film->GetClip(kMediaType_Video, 0));
+    const IMarkerRef marker = Add(markers, "v", 1);
+    mProject.Execute(markers->CreateAddMarkerAction(marker));
+    mProject.Undo();
+    const std::string text = Save(film);
+    for (const auto& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        StartNewSession();
+        mFile->SetRecords({MakeRecord("a", 10), MakeRecord("b", 20)});
+        Add(Reopen(loaded), "w", 2);
+        Settle();
+        EXPECT_EQ(Describe(mFile->GetRecords()), "v@1 w@2 a@10 b@20");
+    }
+}
+
 TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadLosesNoMarker)
 {
     mFile->mIsWritable = false;
