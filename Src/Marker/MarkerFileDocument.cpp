@@ -121,30 +121,34 @@ void MarkerFileLink::WriteEditedMarkers(StoredPart& ioPart) const
     StoredPart list;
     for (const Entry* const entry : mMarkers.GetEntries()) {
         const MarkerRef& marker = entry->GetMarker();
+        if (mMarkers.FindEntries(marker->GetGUID()).front() != entry) continue; // it stands there twice
         const RecordRef inFilm = GetInFilm(*entry);
-        UInt32 editedValues = 0;
-        EditNumber lastEdit = 0;
+        std::map<EditNumber, UInt32, std::greater<>> edits; // with the values that they gave
         for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
             const EditNumber edit = marker->GetEdits()[value];
-            if (!entry->IsInList() || !IsMadeHere(edit)) continue;
-            editedValues |= 1U << value;
-            lastEdit = std::max(lastEdit, edit);
+            if (entry->IsInList() && IsMadeHere(edit)) edits[edit] |= 1U << value;
         }
         const bool goesAlong = !inFilm && !IsForeign(GetVersion(*entry));
-        if (editedValues != 0 && goesAlong) editedValues |= 1U << kMarkerValue_ID;
+        if (!edits.empty() && goesAlong) edits.begin()->second |= 1U << kMarkerValue_ID;
         // Without another film, nobody asks when a marker came back, nor for one that no film has had.
         const bool hasOtherFilm = !mKnown.mFormerFilms.empty();
         const bool isKnown = !mKnown.mFilm || mKnown.mFilm->Find(marker->GetGUID());
         const bool isAsked = hasOtherFilm || (!entry->IsInList() && isKnown);
-        if (isAsked && IsMadeHere(entry->mPlacing)) lastEdit = std::max(lastEdit, entry->mPlacing);
+        if (isAsked && IsMadeHere(entry->mPlacing)) edits.try_emplace(entry->mPlacing);
+        const EditNumber lastEdit = edits.empty() ? 0 : edits.begin()->first;
         if (lastEdit <= kOfOldDocument) continue;
         if (!list) list = ioPart.Section(kEditedMarkersKey);
-        StoredPart item = AddMarker(list, kEditedMarkerKey, *entry);
-        item.Value(kLastEditKey, lastEdit);
-        if (editedValues != 0) item.Value(kEditedValuesKey, editedValues);
-        WriteRecord(item, kFirstMarkerKey, GetFirstRecord(*marker.Get()));
-        if (isUnsure) WriteRecord(item, kFormerMarkerKey, inFilm);
-        else if (!entry->IsInList() && !inFilm) WriteRecord(item, kFormerMarkerKey, marker->ShareRecord());
+        for (auto& [number, editedValues] : edits) {
+            EditNumber edit = number;
+            if (editedValues == 0 && edit != lastEdit) continue;
+            StoredPart item = AddMarker(list, kEditedMarkerKey, *entry);
+            item.Value(kLastEditKey, edit);
+            if (editedValues != 0) item.Value(kEditedValuesKey, editedValues);
+            if (edit != lastEdit) continue;
+            WriteRecord(item, kFirstMarkerKey, GetFirstRecord(*marker.Get()));
+            if (isUnsure) WriteRecord(item, kFormerMarkerKey, inFilm);
+            else if (!entry->IsInList() && !inFilm) WriteRecord(item, kFormerMarkerKey, marker->ShareRecord());
+        }
     }
     if (list) WriteFilms(ioPart);
 }
@@ -215,23 +219,27 @@ Markers::Entry& MarkerFileLink::ReadMarker(StoredPart& ioItem, std::string_view 
     return mMarkers.InsertRemoved(MakeObject<Marker>(record ? record : std::make_shared<Record>(markerID)));
 }
 
+// The last edit of a marker comes first.
 void MarkerFileLink::ReadEditedMarker(StoredPart& ioItem)
 {
     Entry& entry = ReadMarker(ioItem, kFormerMarkerKey);
     const MarkerRef marker = entry.GetMarker();
-    if (const RecordRef first = ReadRecord(ioItem, kFirstMarkerKey))
-        mKnown.mTold->mFirstRecords.insert_or_assign(marker->GetGUID(), WithID(first, marker->GetRecord()));
-    if (mKnown.mTold->mIsUnsure) entry.mInFilm = ReadRecord(ioItem, kFormerMarkerKey);
-    EditNumber lastEdit = 0;
-    ioItem.Value(kLastEditKey, lastEdit);
-    lastEdit = std::min(lastEdit & ~EditNumber{1}, mKnown.mArrival); // a clock may have been wrong
+    EditNumber edit = 0;
+    ioItem.Value(kLastEditKey, edit);
+    edit = std::min(edit & ~EditNumber{1}, mKnown.mArrival); // a clock may have been wrong
+    MarkerEdits edits = marker->GetEdits();
+    if (edit > entry.mPlacing) {
+        if (const RecordRef first = ReadRecord(ioItem, kFirstMarkerKey))
+            mKnown.mTold->mFirstRecords.insert_or_assign(marker->GetGUID(), WithID(first, marker->GetRecord()));
+        if (mKnown.mTold->mIsUnsure) entry.mInFilm = ReadRecord(ioItem, kFormerMarkerKey);
+        edits = {entry.mInFilm ? kOfFilm : 0};
+        entry.mPlacing = edit;
+    }
     UInt32 editedValues = 0;
     ioItem.Value(kEditedValuesKey, editedValues);
-    MarkerEdits edits{entry.mInFilm ? kOfFilm : 0};
     for (std::size_t value = 0; value < kMarkerValueCount; ++value)
-        if ((editedValues >> value & 1U) != 0) edits[value] = lastEdit;
+        if ((editedValues >> value & 1U) != 0) edits[value] = edit;
     Markers::SetEdits(entry, edits);
-    entry.mPlacing = lastEdit;
 }
 
 }

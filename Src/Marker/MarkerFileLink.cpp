@@ -403,10 +403,16 @@ void MarkerFileLink::TellFilmOfDocument(FilmMarkers& ioFilm)
         const Guid markerID = entry->GetMarker()->GetGUID();
         const MarkerVersion* const inFilm = ioFilm.Find(markerID);
         const RecordRef now = inFilm && inFilm->mIsThere ? inFilm->mRecord : nullptr;
-        const RecordRef then = isUnchanged && now ? now : Shift(entry->mInFilm, mKnown.mOrigin);
+        RecordRef then = isUnchanged && now ? now : Shift(entry->mInFilm, mKnown.mOrigin);
+        // One that was new then has come into the film as it was at first.
+        if (const auto first = firstRecords.find(markerID);
+            now && !then && entry->IsInList() && first != firstRecords.end())
+            then = Shift(first->second, mKnown.mOrigin);
         MarkerVersion got = GetVersion(*entry);
         for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
-            const bool hasChanged = then && now && !HaveSame(value, *now, *then);
+            // Else another clip has just written it.
+            const bool isFromOutside = now && !IsMadeHere(inFilm->mEdits[value]);
+            const bool hasChanged = then && isFromOutside && !HaveSame(value, *now, *then);
             got.mEdits[value] *=
                 isOfDocument(got.mEdits[value]) && then && (hasChanged || HaveSame(value, *got.mRecord, *then));
         }

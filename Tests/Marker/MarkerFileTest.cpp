@@ -1643,6 +1643,99 @@ static std::string WithStateOf(const TestMarkerFile::Ref& inFile, const std::str
                               "$01" + Ulvo::MakeStdString(inFile->GetContentState().AsString()));
 }
 
+// The film gets the marker right after that.
+TEST_F(MarkerFileTest, AProjectThatWasSavedWithANewMarkerTakesWhatHasChangedInThatSince)
+{
+    Settle();
+    Add(mVideo, "v", 1);
+    const std::string text = Save(mFilm);
+    Settle();
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    for (const bool isEditedHere : {false, true}) { // while the film is away, or else by another program
+        SCOPED_TRACE(isEditedHere);
+        StartNewSession();
+        IMasterClipRef film = LoadFast<IMasterClip>(text);
+        if (isEditedHere) {
+            mProject.mRoot->AddChild(film);
+            const IMarkersRef markers = GetMarkers(film->GetClip(kMediaType_Video, 0));
+            mProject.Execute(markers->GetMarker(u"v")->CreateSetMarkerCommentsAction(u"said"));
+            film = LoadGenerally<IMasterClip>(Save(film));
+        }
+        records[0]->SetComment(isEditedHere ? u"" : u"said");
+        mFile->SetRecords(records);
+        const IMarkersRef markers = Reopen(film);
+        Add(markers, "w", 2);
+        Settle();
+        EXPECT_EQ(markers->GetMarker(u"v")->GetComment(), u"said");
+        EXPECT_EQ(mFile->GetRecords()[0]->GetComment(), u"said");
+    }
+}
+
+TEST_F(MarkerFileTest, TheLastOfTwoSavedCommentsHoldsWhicheverClipIsEditedFirstAfterTheOpening)
+{
+    Settle();
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"first"));
+    mProject.Execute(mAudio->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"last"));
+    const std::string text = Save(mFilm);
+    for (const Guid& editedFirst : {kMediaType_Video, kMediaType_Audio}) {
+        StartNewSession();
+        mFile->SetRecords(records);
+        const IMasterClipRef film = LoadFast<IMasterClip>(WithStateOf(mFile, text));
+        Reopen(film);
+        Add(GetMarkers(film->GetClip(editedFirst, 0)), "v", 1);
+        Settle();
+        for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio}) {
+            Add(GetMarkers(film->GetClip(mediaType, 0)), "w", 2);
+            Settle();
+        }
+        EXPECT_EQ(mFile->GetRecords()[3]->GetComment(), u"last");
+    }
+}
+
+// Each value has a number of its own, also in a document.
+TEST_F(MarkerFileTest, ASavedCommentHoldsThoughAnotherClipHasRenamedTheMarkerSince)
+{
+    mProject.Execute(Add(mVideo, "v", 1)->CreateSetMarkerCommentsAction(u"first"));
+    Settle();
+    mFile->mIsWritable = false;
+    mProject.Execute(mVideo->GetMarker(u"v")->CreateSetMarkerCommentsAction(u"last"));
+    mProject.Execute(mAudio->GetMarker(u"v")->CreateSetMarkerNameAction(u"renamed"));
+    const std::string text = Save(mFilm);
+    mFile->mIsWritable = true;
+    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        const TestMarkerFile::Records records = mFile->GetRecords();
+        StartNewSession();
+        Reopen(film);
+        for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio}) {
+            Add(GetMarkers(film->GetClip(mediaType, 0)), "w", 2);
+            Settle();
+        }
+        EXPECT_EQ(Describe(mFile->GetRecords()), "renamed@1 w@2 w@2 a@10 b@20");
+        EXPECT_EQ(mFile->GetRecords()[0]->GetComment(), u"last");
+        mFile->SetRecords(records);
+    }
+}
+
+TEST_F(MarkerFileTest, AMarkerWhoseSecondPasteWasUndoneWhileTheFilmWasAwayReachesThat)
+{
+    Settle();
+    const IMasterClipRef film = LoadFast<IMasterClip>(Save(mFilm));
+    mProject.mRoot->AddChild(film);
+    const IMarkersRef markers = GetMarkers(film->GetClip(kMediaType_Video, 0));
+    const IMarkerRef marker = Add(markers, "v", 1);
+    mProject.Execute(markers->CreateAddMarkerAction(marker));
+    mProject.Undo();
+    const std::string text = Save(film);
+    for (const auto& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        StartNewSession();
+        mFile->SetRecords({MakeRecord("a", 10), MakeRecord("b", 20)});
+        Add(Reopen(loaded), "w", 2);
+        Settle();
+        EXPECT_EQ(Describe(mFile->GetRecords()), "v@1 w@2 a@10 b@20");
+    }
+}
+
 TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadLosesNoMarker)
 {
     mFile->mIsWritable = false;
