@@ -98,12 +98,12 @@ public:
         const SInt64 firstKept = mInput.GetFirstKeptFrame();
         if (!inPlace) return GuessFirstFrame() >= firstKept;
         // None came before the ring, and what the input has missed lies where the recording goes on.
-        const SInt64 distance = GetDistance(std::max({inPlace->mFrame, mRange.mNextFrame, mInput.mRingStart}));
+        const SInt64 first = std::max({inPlace->mFrame, mRange.mNextFrame, mInput.mRingStart});
+        const SInt64 distance = GetDistance(first);
         const SInt64 longest = std::max<SInt64>(mInput.mNumBlocks * 3 / 4, 3) * mSize;
         const UInt32 age = mInput.GetAge(inPlace->mBlockEnd - 1);
         const bool mayStand = age == 0 || (age == 1 && MayHaveStopped(age));
-        return (inPlace->mFrame >= firstKept || distance > longest) &&
-               (mayStand || distance > GetDistance(mInput.GetEndFrame()));
+        return (first >= firstKept || distance > longest) && (mayStand || distance > GetDistance(mInput.GetEndFrame()));
     }
 
     Piece GoOnAt(const Place& inPlace) const

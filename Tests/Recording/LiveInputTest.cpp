@@ -517,6 +517,26 @@ TEST_F(LiveInputTest, ATrackThatIsArmedAgainGoesOnInItsPlaceHoweverLateOrEarlyTh
     }
 }
 
+TEST_F(LiveInputTest, ATrackThatIsArmedAgainInALoopHasWhatIsSpokenThenAndNotARoundBefore)
+{
+    constexpr SInt32 kSize = kBlockSize, kLoop = 20 * kSize, kLate = 4 * kSize;
+    constexpr SInt32 kDisarmed = 26 * kSize, kArmedAgain = 42 * kSize, kEnd = 50 * kSize;
+    for (const UInt32 numBlocks : {12, 19, 32}) {
+        StartCapture(kRate, numBlocks);
+        BeginTake(kMono, /*inFirstInput=*/0);
+        for (SInt32 now = 0; now < kEnd + kLate; now += kSize) {
+            if (now == kArmedAgain) BuildGraph();
+            if (now < kDisarmed || (now >= kArmedAgain && now < kEnd)) Pull(now % kLoop, kBlockSize, 1);
+            if (const SInt32 frame = now - kLate; frame >= 0) Capture(frame, frame % kLoop - frame);
+        }
+        std::vector<SN::IAudioRecordRef> records;
+        mTake->RecordingFinished(records);
+        ASSERT_EQ(records.size(), 2u) << numBlocks;
+        EXPECT_EQ(ReadSound(records[0]->GetFilePath()), MakeSound({0}, 0, kDisarmed)) << numBlocks;
+        EXPECT_EQ(ReadSound(records[1]->GetFilePath()), MakeSound({0}, kArmedAgain, kEnd - kArmedAgain)) << numBlocks;
+    }
+}
+
 TEST_F(LiveInputTest, WhatTheInputHasMissedIsSilentAndToldHoweverLongThatWas)
 {
     constexpr UInt32 kMissed = 200'000;
