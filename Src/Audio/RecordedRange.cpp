@@ -142,7 +142,9 @@ public:
             const bool hasMissed = numAhead < longest || IsAskedUpTo(mRequest.mStart.AddFrames(numAhead, mInput.mRate));
             if (mNumLeftOut == 0 && numAhead > 0 && hasMissed) return MakeMissing(numAhead);
             if (inNext != Next::kBlock && (mRange.mHasBegun || inNext == Next::kRing)) return {};
-            if (numBehind >= 0 && numBehind < longest) return {};
+            // It doesn't come to a rest of what was before: the player has jumped.
+            const bool mayCome = !mRange.mHasBegun || mNumLeftOut != 0;
+            if (mayCome && numBehind >= 0 && numBehind < longest) return {};
         }
         const SInt64 end = first + std::min(mNumAsked, numLeft);
         return Piece{Kind::kAsked, mRequest.mTake, first, end, mRequest.mStart, mRequest.mStart};

@@ -275,6 +275,19 @@ TEST_F(LiveInputTest, NothingIsMissingWhereThePlayerJumpsThoughTheRendererHasAsk
             }
 }
 
+TEST_F(LiveInputTest, WhatFollowsAJumpBackIsWholeThoughInexactTimesLeaveARestOfWhatWasAskedForBefore)
+{
+    constexpr SInt32 kSize = kBlockSize, kStart = 96000, kJump = 10 * kSize, kEnd = 40 * kSize, kError = 2;
+    StartCapture(kRate, /*inNumBlocks=*/16);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    for (SInt32 frame = 0; frame < kEnd; frame += kSize) {
+        const SInt32 time = kStart + frame - (frame < kJump ? 0 : 10'000);
+        if (frame != kJump) Pull(time, kBlockSize, 1); // the renderer has to find its new place
+        Capture(frame, time - kError - frame);
+    }
+    EXPECT_EQ(FinishTake(), MakeSound({0}, kError, kEnd - kError));
+}
+
 TEST_F(LiveInputTest, CapturedSoundThatHasNoPlaceInTheTakeIsTold)
 {
     constexpr SInt32 kSize = kBlockSize, kElsewhere = 10 * kSize, kBack = 12 * kSize, kEnd = 30 * kSize;
@@ -500,7 +513,7 @@ TEST_F(LiveInputTest, ATrackThatIsArmedAgainGoesOnInItsPlaceHoweverLateOrEarlyTh
 {
     constexpr SInt32 kSize = kBlockSize, kMostApart = 300, kDisarmed = 400, kArmedAgain = 3000, kEnd = 3400;
     for (const SInt32 numAhead : {-kMostApart, 0, kMostApart}) { // the renderer, of the input
-        StartCapture(kRate, /*inNumBlocks=*/10);
+        StartCapture(kRate, /*inNumBlocks=*/numAhead > 0 ? 3 : 10);
         BeginTake(kMono, /*inFirstInput=*/0);
         for (SInt32 frame = -kMostApart; frame < kEnd + kMostApart; frame += kSize) {
             if (frame >= 0) Capture(frame);
