@@ -237,8 +237,8 @@ private:
     bool HoldsFor(SInt64 inFrame, UInt32 inAge) const
     {
         const SInt64 first = mInput.GetFirstFrame(inAge);
-        // The player may have stopped just behind the one before.
-        if (inFrame < first) return !IsStand(inAge) || !MayHaveStopped(inAge + 1);
+        // The player may have stopped just behind the one before, if the ring has that still.
+        if (inFrame < first) return !IsStand(inAge) || (inAge + 1 < mInput.mNumCaptured && !MayHaveStopped(inAge + 1));
         // It may have played a part of this one, but a recording doesn't begin with that.
         return !HasStopped(inAge) || (mRange.mHasBegun && inFrame < first + CountPlayed(inAge));
     }

@@ -330,6 +330,30 @@ TEST_F(LiveInputTest, APauseIsLeftOutThoughTheRendererHasAskedAhead)
             }
 }
 
+TEST_F(LiveInputTest, ALongPauseIsLeftOutThoughItBeginsWithinAFrameOfTheInput)
+{
+    constexpr FrameRate kInputRate = qelmediatypes::kFrameRate_Audio32000;
+    constexpr SInt32 kSize = kBlockSize, kBegin = 5 * kSize, kGoOn = 50 * kSize, kEnd = 60 * kSize;
+    constexpr SInt32 kNumPlayed = 1023,
+                     kPause = kNumPlayed * 3 / 2 + 1; // before the pause, by the input and the renderer
+    StartCapture(kInputRate, /*inNumBlocks=*/16);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    for (SInt32 frame = 0; frame < kEnd; frame += kSize) {
+        const SInt32 played = std::clamp((frame - kBegin) * 3 / 2, 0, kPause),
+                     more = std::max(frame - kGoOn, 0) * 3 / 2;
+        const bool isPlaying = frame >= kBegin && (played < kPause || frame >= kGoOn);
+        if (isPlaying) Pull(played + more, kSize * 3 / 2, 1);
+        mInputs->Advance(TickTime(played + more, kRate));
+        SN::AudioSubBuffer block;
+        mInputs->GetCurrentBlock(block);
+        FillWithSignal(block, frame);
+    }
+    Sound expected = MakeSound({0}, kBegin, kNumPlayed);
+    // What was left of the frame is one, too.
+    std::ranges::copy(MakeSound({0}, kGoOn - 1, kEnd - kGoOn + 1)[0], std::back_inserter(expected[0]));
+    EXPECT_EQ(FinishTake(kInputRate), expected);
+}
+
 TEST_F(LiveInputTest, ATakeEndsWhereThePlayerHasStoppedThoughTheRendererHasAskedAhead)
 {
     constexpr SInt32 kSize = kBlockSize, kAhead = 2 * kSize, kStart = 96000;
