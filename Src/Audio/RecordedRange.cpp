@@ -98,12 +98,12 @@ public:
         const SInt64 firstKept = mInput.GetFirstKeptFrame();
         if (!inPlace) return GuessFirstFrame() >= firstKept;
         // None came before the ring, and what the input has missed lies where the recording goes on.
-        const SInt64 distance = GetDistance(std::max({inPlace->mFrame, mRange.mNextFrame, mInput.mRingStart}));
+        const SInt64 first = std::max({inPlace->mFrame, mRange.mNextFrame, mInput.mRingStart});
+        const SInt64 distance = GetDistance(first);
         const SInt64 longest = std::max<SInt64>(mInput.mNumBlocks * 3 / 4, 3) * mSize;
         const UInt32 age = mInput.GetAge(inPlace->mBlockEnd - 1);
         const bool mayStand = age == 0 || (age == 1 && MayHaveStopped(age));
-        return (inPlace->mFrame >= firstKept || distance > longest) &&
-               (mayStand || distance > GetDistance(mInput.GetEndFrame()));
+        return (first >= firstKept || distance > longest) && (mayStand || distance > GetDistance(mInput.GetEndFrame()));
     }
 
     Piece GoOnAt(const Place& inPlace) const
@@ -142,7 +142,9 @@ public:
             const bool hasMissed = numAhead < longest || IsAskedUpTo(mRequest.mStart.AddFrames(numAhead, mInput.mRate));
             if (mNumLeftOut == 0 && numAhead > 0 && hasMissed) return MakeMissing(numAhead);
             if (inNext != Next::kBlock && (mRange.mHasBegun || inNext == Next::kRing)) return {};
-            if (numBehind >= 0 && numBehind < longest) return {};
+            // It doesn't come to a rest of what was before: the player has jumped.
+            const bool mayCome = !mRange.mHasBegun || mNumLeftOut != 0;
+            if (mayCome && numBehind >= 0 && numBehind < longest) return {};
         }
         const SInt64 end = first + std::min(mNumAsked, numLeft);
         return Piece{Kind::kAsked, mRequest.mTake, first, end, mRequest.mStart, mRequest.mStart};
@@ -235,8 +237,8 @@ private:
     bool HoldsFor(SInt64 inFrame, UInt32 inAge) const
     {
         const SInt64 first = mInput.GetFirstFrame(inAge);
-        // The player may have stopped just behind the one before.
-        if (inFrame < first) return !IsStand(inAge) || !MayHaveStopped(inAge + 1);
+        // The player may have stopped just behind the one before, if the ring has that still.
+        if (inFrame < first) return !IsStand(inAge) || (inAge + 1 < mInput.mNumCaptured && !MayHaveStopped(inAge + 1));
         // It may have played a part of this one, but a recording doesn't begin with that.
         return !HasStopped(inAge) || (mRange.mHasBegun && inFrame < first + CountPlayed(inAge));
     }

@@ -275,6 +275,19 @@ TEST_F(LiveInputTest, NothingIsMissingWhereThePlayerJumpsThoughTheRendererHasAsk
             }
 }
 
+TEST_F(LiveInputTest, WhatFollowsAJumpBackIsWholeThoughInexactTimesLeaveARestOfWhatWasAskedForBefore)
+{
+    constexpr SInt32 kSize = kBlockSize, kStart = 96000, kJump = 10 * kSize, kEnd = 40 * kSize, kError = 2;
+    StartCapture(kRate, /*inNumBlocks=*/16);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    for (SInt32 frame = 0; frame < kEnd; frame += kSize) {
+        const SInt32 time = kStart + frame - (frame < kJump ? 0 : 10'000);
+        if (frame != kJump) Pull(time, kBlockSize, 1); // the renderer has to find its new place
+        Capture(frame, time - kError - frame);
+    }
+    EXPECT_EQ(FinishTake(), MakeSound({0}, kError, kEnd - kError));
+}
+
 TEST_F(LiveInputTest, CapturedSoundThatHasNoPlaceInTheTakeIsTold)
 {
     constexpr SInt32 kSize = kBlockSize, kElsewhere = 10 * kSize, kBack = 12 * kSize, kEnd = 30 * kSize;
@@ -315,6 +328,30 @@ TEST_F(LiveInputTest, APauseIsLeftOutThoughTheRendererHasAskedAhead)
                 EXPECT_EQ(FinishTake(), expected)
                     << "a pause of " << length << ", " << offset << " in a block, " << asksAgain;
             }
+}
+
+TEST_F(LiveInputTest, ALongPauseIsLeftOutThoughItBeginsWithinAFrameOfTheInput)
+{
+    constexpr FrameRate kInputRate = qelmediatypes::kFrameRate_Audio32000;
+    constexpr SInt32 kSize = kBlockSize, kBegin = 5 * kSize, kGoOn = 50 * kSize, kEnd = 60 * kSize;
+    constexpr SInt32 kNumPlayed = 1023,
+                     kPause = kNumPlayed * 3 / 2 + 1; // before the pause, by the input and the renderer
+    StartCapture(kInputRate, /*inNumBlocks=*/16);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    for (SInt32 frame = 0; frame < kEnd; frame += kSize) {
+        const SInt32 played = std::clamp((frame - kBegin) * 3 / 2, 0, kPause),
+                     more = std::max(frame - kGoOn, 0) * 3 / 2;
+        const bool isPlaying = frame >= kBegin && (played < kPause || frame >= kGoOn);
+        if (isPlaying) Pull(played + more, kSize * 3 / 2, 1);
+        mInputs->Advance(TickTime(played + more, kRate));
+        SN::AudioSubBuffer block;
+        mInputs->GetCurrentBlock(block);
+        FillWithSignal(block, frame);
+    }
+    Sound expected = MakeSound({0}, kBegin, kNumPlayed);
+    // What was left of the frame is one, too.
+    std::ranges::copy(MakeSound({0}, kGoOn - 1, kEnd - kGoOn + 1)[0], std::back_inserter(expected[0]));
+    EXPECT_EQ(FinishTake(kInputRate), expected);
 }
 
 TEST_F(LiveInputTest, ATakeEndsWhereThePlayerHasStoppedThoughTheRendererHasAskedAhead)
@@ -500,7 +537,7 @@ TEST_F(LiveInputTest, ATrackThatIsArmedAgainGoesOnInItsPlaceHoweverLateOrEarlyTh
 {
     constexpr SInt32 kSize = kBlockSize, kMostApart = 300, kDisarmed = 400, kArmedAgain = 3000, kEnd = 3400;
     for (const SInt32 numAhead : {-kMostApart, 0, kMostApart}) { // the renderer, of the input
-        StartCapture(kRate, /*inNumBlocks=*/10);
+        StartCapture(kRate, /*inNumBlocks=*/numAhead > 0 ? 3 : 10);
         BeginTake(kMono, /*inFirstInput=*/0);
         for (SInt32 frame = -kMostApart; frame < kEnd + kMostApart; frame += kSize) {
             if (frame >= 0) Capture(frame);
@@ -514,6 +551,26 @@ TEST_F(LiveInputTest, ATrackThatIsArmedAgainGoesOnInItsPlaceHoweverLateOrEarlyTh
         EXPECT_EQ(ReadSound(records[0]->GetFilePath()), MakeSound({0}, 0, kDisarmed)) << numAhead;
         EXPECT_EQ(SN::IAudioTrackRenderableItemRef(records[1])->GetStart(), TickTime(kArmedAgain, kRate)) << numAhead;
         EXPECT_EQ(ReadSound(records[1]->GetFilePath()), MakeSound({0}, kArmedAgain, kEnd - kArmedAgain)) << numAhead;
+    }
+}
+
+TEST_F(LiveInputTest, ATrackThatIsArmedAgainInALoopHasWhatIsSpokenThenAndNotARoundBefore)
+{
+    constexpr SInt32 kSize = kBlockSize, kLoop = 20 * kSize, kLate = 4 * kSize;
+    constexpr SInt32 kDisarmed = 26 * kSize, kArmedAgain = 42 * kSize, kEnd = 50 * kSize;
+    for (const UInt32 numBlocks : {12, 19, 32}) {
+        StartCapture(kRate, numBlocks);
+        BeginTake(kMono, /*inFirstInput=*/0);
+        for (SInt32 now = 0; now < kEnd + kLate; now += kSize) {
+            if (now == kArmedAgain) BuildGraph();
+            if (now < kDisarmed || (now >= kArmedAgain && now < kEnd)) Pull(now % kLoop, kBlockSize, 1);
+            if (const SInt32 frame = now - kLate; frame >= 0) Capture(frame, frame % kLoop - frame);
+        }
+        std::vector<SN::IAudioRecordRef> records;
+        mTake->RecordingFinished(records);
+        ASSERT_EQ(records.size(), 2u) << numBlocks;
+        EXPECT_EQ(ReadSound(records[0]->GetFilePath()), MakeSound({0}, 0, kDisarmed)) << numBlocks;
+        EXPECT_EQ(ReadSound(records[1]->GetFilePath()), MakeSound({0}, kArmedAgain, kEnd - kArmedAgain)) << numBlocks;
     }
 }
 
