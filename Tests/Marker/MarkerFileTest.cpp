@@ -1761,6 +1761,29 @@ TEST_F(MarkerFileTest, AMarkerThatWasPastedBackAndRemovedAgainStaysAway)
     }
 }
 
+// The sound's list has followed the removal, and is older than the undo.
+TEST_F(MarkerFileTest, AMarkerWhoseRemovalWasUndoneWhileTheFilmWasLockedComesBackToThat)
+{
+    Settle();
+    Remove(u"a");
+    Settle();
+    mFile->mIsWritable = false;
+    mProject.Undo();
+    const std::string text = Save(mFilm);
+    mFile->mIsWritable = true;
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        StartNewSession();
+        mFile->SetRecords(records);
+        Reopen(film);
+        for (const Guid& mediaType : {kMediaType_Audio, kMediaType_Video}) {
+            Add(GetMarkers(film->GetClip(mediaType, 0)), "w", 2);
+            Settle();
+        }
+        EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 a@10 b@20");
+    }
+}
+
 TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadLosesNoMarker)
 {
     mFile->mIsWritable = false;
