@@ -118,10 +118,12 @@ void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
 void MarkerFileLink::WriteEditedMarkers(StoredPart& ioPart) const
 {
     const bool isUnsure = mKnown.mTold && mKnown.mTold->mIsUnsure;
+    const auto getRank = [](const Entry* inEntry) { return std::pair(inEntry->IsInList(), inEntry->mPlacing); };
     StoredPart list;
     for (const Entry* const entry : mMarkers.GetEntries()) {
         const MarkerRef& marker = entry->GetMarker();
-        if (mMarkers.FindEntries(marker->GetGUID()).front() != entry) continue; // it stands there twice
+        // One that was cut and pasted, or stands there twice, has several entries. The last of them counts.
+        if (std::ranges::max(mMarkers.FindEntries(marker->GetGUID()), {}, getRank) != entry) continue;
         const RecordRef inFilm = GetInFilm(*entry);
         std::map<EditNumber, UInt32, std::greater<>> edits; // with the values that they gave
         for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
@@ -129,12 +131,12 @@ void MarkerFileLink::WriteEditedMarkers(StoredPart& ioPart) const
             if (entry->IsInList() && IsMadeHere(edit)) edits[edit] |= 1U << value;
         }
         const bool goesAlong = !inFilm && !IsForeign(GetVersion(*entry));
-        if (!edits.empty() && goesAlong) edits.begin()->second |= 1U << kMarkerValue_ID;
-        // Without another film, nobody asks when a marker came back, nor for one that no film has had.
+        // Nobody asks when a marker came back that its only film has, nor for one that no film has had.
         const bool hasOtherFilm = !mKnown.mFormerFilms.empty();
         const bool isKnown = !mKnown.mFilm || mKnown.mFilm->Find(marker->GetGUID());
-        const bool isAsked = hasOtherFilm || (!entry->IsInList() && isKnown);
+        const bool isAsked = hasOtherFilm || (isKnown && !(entry->IsInList() && inFilm));
         if (isAsked && IsMadeHere(entry->mPlacing)) edits.try_emplace(entry->mPlacing);
+        if (entry->IsInList() && goesAlong && !edits.empty()) edits.begin()->second |= 1U << kMarkerValue_ID;
         const EditNumber lastEdit = edits.empty() ? 0 : edits.begin()->first;
         if (lastEdit <= kOfOldDocument) continue;
         if (!list) list = ioPart.Section(kEditedMarkersKey);

@@ -1736,6 +1736,54 @@ TEST_F(MarkerFileTest, AMarkerWhoseSecondPasteWasUndoneWhileTheFilmWasAwayReache
     }
 }
 
+// The picture's list has removed it twice, and the sound's has got it back in between.
+TEST_F(MarkerFileTest, AMarkerThatWasPastedBackAndRemovedAgainStaysAway)
+{
+    Settle();
+    const IMarkerRef marker = mVideo->GetMarker(u"a");
+    Remove(u"a");
+    Settle();
+    mProject.Execute(mVideo->CreateAddMarkerAction(marker));
+    Settle();
+    mFile->mIsWritable = false;
+    Remove(u"a");
+    const std::string text = Save(mFilm);
+    mFile->mIsWritable = true;
+    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        StartNewSession();
+        mFile->SetRecords({MakeRecord("a", 10), MakeRecord("b", 20)});
+        Reopen(film);
+        for (const Guid& mediaType : {kMediaType_Audio, kMediaType_Video}) {
+            Add(GetMarkers(film->GetClip(mediaType, 0)), "w", 2);
+            Settle();
+        }
+        EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 b@20");
+    }
+}
+
+// The sound's list has followed the removal, and is older than the undo.
+TEST_F(MarkerFileTest, AMarkerWhoseRemovalWasUndoneWhileTheFilmWasLockedComesBackToThat)
+{
+    Settle();
+    Remove(u"a");
+    Settle();
+    mFile->mIsWritable = false;
+    mProject.Undo();
+    const std::string text = Save(mFilm);
+    mFile->mIsWritable = true;
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        StartNewSession();
+        mFile->SetRecords(records);
+        Reopen(film);
+        for (const Guid& mediaType : {kMediaType_Audio, kMediaType_Video}) {
+            Add(GetMarkers(film->GetClip(mediaType, 0)), "w", 2);
+            Settle();
+        }
+        EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 a@10 b@20");
+    }
+}
+
 TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadLosesNoMarker)
 {
     mFile->mIsWritable = false;
