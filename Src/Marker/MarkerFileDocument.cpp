@@ -118,12 +118,10 @@ void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
 void MarkerFileLink::WriteEditedMarkers(StoredPart& ioPart) const
 {
     const bool isUnsure = mKnown.mTold && mKnown.mTold->mIsUnsure;
-    const auto getRank = [](const Entry* inEntry) { return std::pair(inEntry->IsInList(), inEntry->mPlacing); };
     StoredPart list;
     for (const Entry* const entry : mMarkers.GetEntries()) {
         const MarkerRef& marker = entry->GetMarker();
-        // One that was cut and pasted, or stands there twice, has several entries. The last of them counts.
-        if (std::ranges::max(mMarkers.FindEntries(marker->GetGUID()), {}, getRank) != entry) continue;
+        if (std::ranges::max(mMarkers.FindEntries(marker->GetGUID()), {}, &Entry::GetRank) != entry) continue;
         const RecordRef inFilm = GetInFilm(*entry);
         std::map<EditNumber, UInt32, std::greater<>> edits; // with the values that they gave
         for (std::size_t value = 0; value < kMarkerValueCount; ++value) {

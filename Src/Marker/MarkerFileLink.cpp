@@ -66,8 +66,7 @@ std::vector<Markers::Entry*> MarkerFileLink::FindEntries(const Guid& inFirstID) 
         for (Entry* const entry : mMarkers.FindEntries(markerID))
             // One that was cut may have gone to another list, where it has other times.
             if (entry->IsInList() || !entry->GetMarker()->HasParent()) entries.push_back(entry);
-    std::ranges::stable_sort(entries, std::greater(),
-                             [](const Entry* e) { return std::pair(e->IsInList(), e->mPlacing); });
+    std::ranges::stable_sort(entries, std::greater(), &Entry::GetRank);
     return entries;
 }
 

@@ -12,6 +12,7 @@
 #include <compare>
 #include <map>
 #include <memory>
+#include <utility>
 #include <vector>
 
 namespace CV {
@@ -50,6 +51,8 @@ public:
         bool IsInList() const { return mState == kState_InList; }
         const MarkerRef& GetMarker() const { return IsInList() ? mInList->second : mOutside.mapped(); }
         const Position& GetPosition() const { return IsInList() ? mInList->first : mOutside.key(); }
+        /// One that was cut and pasted, or stands there twice, has several entries. The one with the highest rank counts.
+        std::pair<bool, EditNumber> GetRank() const { return {IsInList(), mPlacing}; }
 
         EditNumber mPlacing = 0;             // what has added it to the list or removed it
         qeltemporalxmp::MarkerRef mInFilm{}; // as the document tells of it, until the list has met the film
