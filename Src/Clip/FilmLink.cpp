@@ -42,8 +42,8 @@ void FilmLink::TakeStreams(const std::vector<IMediaRef>& inMedia)
         }
 }
 
-// The file with the pictures is the camera's. Those of sound alone are known by their names. With an unknown one among
-// them, their order tells which recorder each is of, and one too many is of a recorder that is new to the film.
+// Files with pictures are the camera's. Those of sound alone are known by their names. With an unknown one among them,
+// their order tells which recorder each is of, and one too many is of a recorder that is new to the film.
 void FilmLink::FindRecorders()
 {
     std::set<SInt32> missing; // recorders whose sound has no file yet
@@ -56,7 +56,8 @@ void FilmLink::FindRecorders()
         for (NewStream& stream : mStreams)
             if (AreOfOneFile(stream.mMedia, inFile)) stream.mRecorder = inRecorder;
     };
-    if (!mStreams.empty() && mStreams[0].mMediaType == kMediaType_Video) give(mStreams[0].mMedia, 0);
+    for (const NewStream& stream : mStreams)
+        if (stream.mMedia->HasStream(kMediaType_Video)) give(stream.mMedia, 0);
 
     const auto findOwner = [&](const NewStream& inStream) {
         return std::ranges::find_if(missing,
@@ -93,6 +94,7 @@ void FilmLink::FindClips()
             });
             if (found == clips.end()) continue;
             stream.mClip = *found;
+            stream.mRecorder = GetFilmStream((*found)->GetContent()).mRecorder; // whose clock it has
             clips.erase(found);
         }
     }
@@ -107,7 +109,8 @@ void FilmLink::FindPlaces(bool inAlignByTimecode)
         const auto findByTimecode = [&](const std::pair<TickTime, TickTime>& inPlayed) {
             return mFiles.FindPlaceByTimecode(stream->mRecorder, stream->mMedia, inPlayed);
         };
-        const auto sibling = std::ranges::find(mStreams, stream->mRecorder, &NewStream::mRecorder);
+        const auto sibling = std::ranges::find_if(
+            mStreams, [&](const NewStream& inOther) { return AreOfOneFile(inOther.mMedia, stream->mMedia); });
         const bool isCamera = stream == mStreams.begin();
         std::optional<TickTime> place;
         if (sibling != stream) {
@@ -134,7 +137,7 @@ std::pair<TickTime, TickTime> FilmLink::GetPlayedOfCamera() const
 {
     std::pair played = FilmFiles::kNothingPlayed;
     for (const NewStream& stream : mStreams) {
-        if (stream.mRecorder != mStreams[0].mRecorder || !stream.mClip) continue;
+        if (!AreOfOneFile(stream.mMedia, mStreams[0].mMedia) || !stream.mClip) continue;
         const IContentRef content = stream.mClip->GetContent();
         for (const ClipRef& clip : GetPlacedClips(content, mFilmClips)) {
             if (!clip->IsInUse()) continue;

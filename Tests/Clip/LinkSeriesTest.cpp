@@ -1221,6 +1221,38 @@ TEST_F(LinkSeriesTest, ARecorderIsKnownByItsFileBesideACopyOfItsCameraWithoutSou
     }
 }
 
+TEST_F(LinkSeriesTest, AFilmKeepsItsSoundBesideGradedPictures)
+{
+    const IMediaRef camera = OpenNamed(u"camera.mov", 1000, 100), recorder = OpenNamed(u"recorder.wav", 500, 100),
+                    graded = OpenNamed(u"graded.mov", 1009, 50, {});
+    const MasterClipRef masterClip = Import({camera, recorder});
+    const ClipRef clips[] = {Place<Clip>(masterClip->CreateVideoChildClip(0)), PlaceAudio(masterClip, 0),
+                             PlaceAudio(masterClip, 1)};
+    for (const ClipRef& clip : clips) clip->SetRange({Seconds(20), Seconds(clip == clips[0] ? 30 : 90)});
+    const auto describe = [&] {
+        std::ostringstream text;
+        for (const ClipRef& clip : clips) {
+            const AudioClipRef sound(clip);
+            const auto channel =
+                sound ? sound->GetSecondaryContents()[0] : MakeObject<SecondaryContent>(clip->GetContent(), 0);
+            const IMediaRef media = GetPlayedMedia(channel->GetContent());
+            const TickTime start =
+                GetStartInFile(channel->GetContent()) + clip->GetRange().mStart + channel->GetOffset();
+            text << Ulvo::MakeStdString(media->GetFilePath()) << ' ' << (media->GetStart() + start).ToSeconds() << ' ';
+        }
+        return text.str();
+    };
+    const std::pair<std::vector<IMediaRef>, std::string> links[] = {
+        {{graded, camera, OpenNamed(u"cleaned.wav", 500, 100)}, "graded.mov 1020 camera.mov 1020 cleaned.wav 520 "},
+        {{graded, recorder, OpenNamed(u"extracted.wav", 1000, 100)},
+         "graded.mov 1020 extracted.wav 1020 recorder.wav 520 "},
+        {{camera, recorder}, "camera.mov 1020 camera.mov 1020 recorder.wav 520 "}};
+    for (const auto& [media, played] : links) {
+        Link(masterClip, media);
+        EXPECT_EQ(describe(), played);
+    }
+}
+
 TEST_F(LinkSeriesTest, ARecorderKeepsItsSoundThoughItsFileCameBeforeThatOfItsCamera)
 {
     const MasterClipRef masterClip =
