@@ -123,10 +123,12 @@ void FilmLink::FindPlaces(bool inAlignByTimecode)
     }
 }
 
-// Where the film lay in this file before, or else lies in the recorder's last one.
+// Where the film lay in this file before. New ones of one recorder begin together, or else as its last one did.
 TickTime FilmLink::FindFormerPlace(const NewStream& inStream) const
 {
     if (const std::optional<TickTime> place = mFiles.FindPlace(inStream.mRecorder, inStream.mMedia)) return *place;
+    const NewStream& first = *std::ranges::find(mStreams, inStream.mRecorder, &NewStream::mRecorder);
+    if (&first != &inStream) return first.mMoved;
     for (const IClipRef& clip : mFilmClips)
         if (const FilmStream last = GetFilmStream(clip->GetContent()); last.mRecorder == inStream.mRecorder)
             return last.mMoved;

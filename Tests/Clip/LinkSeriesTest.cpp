@@ -1253,6 +1253,15 @@ TEST_F(LinkSeriesTest, AFilmKeepsItsSoundBesideGradedPictures)
     }
 }
 
+TEST_F(LinkSeriesTest, SoundWithoutTimecodeBeginsWithTheGradedPicturesThatItComesWith)
+{
+    const MasterClipRef masterClip = Import({OpenNamed(u"camera.mov", 1000, 100)});
+    const AudioClipRef clip = PlaceAudio(masterClip, 0);
+    clip->SetRange({Seconds(20), Seconds(30)});
+    Link(masterClip, {OpenNamed(u"graded.mov", 1009, 50, {}), OpenNamed(u"graded.wav", 0, 50)});
+    EXPECT_EQ(clip->GetRange().mStart, Seconds(11));
+}
+
 TEST_F(LinkSeriesTest, ARecorderKeepsItsSoundThoughItsFileCameBeforeThatOfItsCamera)
 {
     const MasterClipRef masterClip =
