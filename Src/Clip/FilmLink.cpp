@@ -42,8 +42,8 @@ void FilmLink::TakeStreams(const std::vector<IMediaRef>& inMedia)
         }
 }
 
-// Files with pictures are the camera's. Those of sound alone are known by their names. With an unknown one among them,
-// their order tells which recorder each is of, and one too many is of a recorder that is new to the film.
+// Files with pictures are the camera's. Those of sound alone are known by their names. If one is unknown and a recorder
+// lacks its own, their order tells which recorder each is of. One too many is of a recorder that is new to the film.
 void FilmLink::FindRecorders()
 {
     std::set<SInt32> missing; // recorders whose sound has no file yet
@@ -63,9 +63,10 @@ void FilmLink::FindRecorders()
         return std::ranges::find_if(missing,
                                     [&](SInt32 inRecorder) { return mFiles.KnowsName(inRecorder, inStream.mMedia); });
     };
-    const bool areKnown = std::ranges::all_of(mStreams, [&](const NewStream& inStream) {
-        return inStream.mRecorder >= 0 || findOwner(inStream) != missing.end();
-    });
+    std::set<SInt32> owners; // -1 of an unknown file
+    for (const NewStream& stream : mStreams)
+        if (stream.mRecorder < 0) owners.insert(findOwner(stream) != missing.end() ? *findOwner(stream) : -1);
+    const bool areKnown = !owners.contains(-1) || owners.size() > missing.size();
     for (const NewStream& stream : mStreams) {
         if (stream.mRecorder >= 0) continue;
         const auto owner = areKnown ? findOwner(stream) : missing.begin();

@@ -595,6 +595,7 @@ TEST_F(LinkSeriesTest, SoundIsInTheFileThatHasItsName)
              OpenNamed(u"/copies/second.wav", 490, 130)};
     const std::vector<std::vector<IMediaRef>> series[] = {
         {{film[0], film[2], film[1]}},
+        {{film[0], OpenNamed(u"/films/new.wav", 500, 100), film[1], film[2]}},
         {{copy[0], copy[2]}, copy},
         {{film[0], OpenNamed(u"/copies/first.wav", 0, 90)}, {OpenNamed(u"/copies/beach.mov", 0, 90), film[1]}}};
     const auto getName = [](const IMediaRef& inMedia) {
