@@ -357,9 +357,8 @@ SecondaryContents MasterClip::GetSecondaryContents(const ClipChannelGroup& inGro
         const IContentRef content = channel.mSourceClipIndex >= 0
                                         ? GetContent(kMediaType_Audio, static_cast<UInt32>(channel.mSourceClipIndex))
                                         : IContentRef();
-        const bool isThere = content && AudioClip::HasChannel(content, channel.mSourceChannelIndex);
         contents[i] =
-            isThere ? MakeObject<SecondaryContent>(content, channel.mSourceChannelIndex, GetOffset(inContent, content))
+            content ? MakeObject<SecondaryContent>(content, channel.mSourceChannelIndex, GetOffset(inContent, content))
                     : MakeObject<SecondaryContent>();
     }
     return contents;

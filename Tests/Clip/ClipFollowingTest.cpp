@@ -340,6 +340,17 @@ TEST_F(ClipFollowingTest, ALinkToMoreStreamsReachesPlacedClipsAndIsUndoneWhole)
     EXPECT_EQ(GetChannels(masterClip, clip), "00 10");
 }
 
+TEST_F(ClipFollowingTest, AClipKeepsBothChannelsInACopyThatHasAStreamForEach)
+{
+    const MasterClipRef masterClip = ImportFilm({kStereo});
+    const IMediaRef media = GetMedia(masterClip, kMediaType_Audio);
+    const AudioClipRef former = PlaceAudio(masterClip);
+    mProject.Execute(media->CreateSetMediaInfoAction(MakeFile(100, {kMono}), {}));
+    const AudioClipRef later = PlaceAudio(masterClip);
+    mProject.Execute(media->CreateSetMediaInfoAction(MakeFile(100, {kMono, kMono}), {}));
+    for (const AudioClipRef& clip : {former, later}) EXPECT_EQ(GetChannels(masterClip, clip), "00 10");
+}
+
 TEST_F(ClipFollowingTest, AClipKeepsTheChannelsThatTheUserHasChosenWhenItsFileGainsAStream)
 {
     const MasterClipRef masterClip = ImportFilm({kMono, kMono, kMono});

@@ -188,7 +188,8 @@ TEST_F(MasterClipTest, DamagedGroupsAreSilent)
         {{{{{5, 0}, {0, 9}}, kStereo}, {{}, kStereo}, {{{0, 0}}, static_cast<ZB::AudioChannelType>(77)}}, {}, {}});
     for (const UInt32 group : {0u, 1u}) {
         masterClip->PlayChannelGroup(placed, group);
-        EXPECT_EQ(GetChannels(masterClip, placed), "-- --");
+        SInt32 channel = 0;
+        for (const UInt32 index : {0u, 1u}) EXPECT_FALSE(placed->GetSecondaryAssignment(index, channel));
         EXPECT_EQ(placed->GetSecondaryIndex(), group);
     }
     for (const UInt32 group : {2u, 3u}) masterClip->PlayChannelGroup(placed, group);
