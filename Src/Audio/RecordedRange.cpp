@@ -323,7 +323,8 @@ std::optional<RecordedRange::Piece> RecordedRange::FindNext(const CapturedInput&
             continue;
         }
         const std::optional<Search::Place> place = search.FindPlace();
-        if (const SInt64 numRecorded = place ? 0 : search.CountRecorded(); numRecorded > 0) {
+        const bool isInRing = place && place->mFrame >= inInput.GetOldestFrame();
+        if (const SInt64 numRecorded = isInRing ? 0 : search.CountRecorded(); numRecorded > 0) {
             PassTime(request.mStart.AddFrames(numRecorded, inInput.mRate), inInput.mRate);
             continue;
         }

@@ -684,24 +684,25 @@ TEST_F(LiveInputTest, ATakeGoesOnWhenADeviceReturnsThatWasAwayForLongerThanItsRi
 
 TEST_F(LiveInputTest, WhatFollowsIsInItsPlaceThoughADeviceWentWithSoundThatWasNotAskedForYet)
 {
-    constexpr UInt32 kAway = 20 * kBlockSize, kBack = 60 * kBlockSize, kEnd = 100 * kBlockSize;
-    Sound expected = MakeSound({0}, 0, kEnd);
-    std::fill(expected[0].begin() + kAway, expected[0].begin() + kBack, 0.0f);
-    for (const UInt32 ahead : {kBlockSize, 3 * kBlockSize}) // the input, of the renderer
-        for (const UInt32 request : {kBlockSize / 4, kBlockSize, 4 * kBlockSize}) {
-            StartCapture(kRate, /*inNumBlocks=*/16);
-            BeginTake(kMono, /*inFirstInput=*/0);
-            for (UInt32 now = 0, frame = 0; now < kEnd; now += request) {
-                for (; frame < std::min(now + request + ahead, kEnd); frame += kBlockSize) {
-                    if (frame == kAway) mInputs->SetBuffer({}, {}, 0);
-                    if (frame == kBack) StartCapture(kRate, /*inNumBlocks=*/16);
-                    if (frame < kAway || frame >= kBack) Capture(frame);
+    constexpr UInt32 kAway = 21 * kBlockSize, kEnd = 100 * kBlockSize; // within a long request
+    for (const UInt32 back : {22 * kBlockSize, 63 * kBlockSize})
+        for (const UInt32 ahead : {0u, kBlockSize, 3 * kBlockSize}) // the input, of the renderer
+            for (const UInt32 request : {kBlockSize / 4, kBlockSize, 4 * kBlockSize}) {
+                Sound expected = MakeSound({0}, 0, kEnd);
+                std::fill(expected[0].begin() + kAway, expected[0].begin() + back, 0.0f);
+                StartCapture(kRate, /*inNumBlocks=*/16);
+                BeginTake(kMono, /*inFirstInput=*/0);
+                for (UInt32 now = 0, frame = 0; now < kEnd; now += request) {
+                    for (; frame < std::min(now + request + ahead, kEnd); frame += kBlockSize) {
+                        if (frame == kAway) mInputs->SetBuffer({}, {}, 0);
+                        if (frame == back) StartCapture(kRate, /*inNumBlocks=*/16);
+                        if (frame < kAway || frame >= back) Capture(frame);
+                    }
+                    Pull(now, request, 1);
                 }
-                Pull(now, request, 1);
+                EXPECT_TRUE(FinishTake() == expected) << back << ", " << ahead << ", " << request;
+                EXPECT_EQ(mReports.Take().size(), 1u); // what it has missed
             }
-            EXPECT_TRUE(FinishTake() == expected) << ahead << ", " << request;
-            EXPECT_EQ(mReports.Take().size(), 1u); // what it has missed
-        }
 }
 
 TEST_F(LiveInputTest, InputOfAnotherRateIsWholeHoweverSmallItsRingIs)
