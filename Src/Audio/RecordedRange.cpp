@@ -136,11 +136,11 @@ public:
         const SInt64 numLeft = mInput.GetEndFrame() - first;
         if (numLeft <= 0) return {};
         const UInt32 age = mInput.GetAge(first);
+        const SInt64 longest = kLongestInputGap.ToFrame64(mInput.mRate);
+        const SInt64 numAhead = first - GetFrameBy(age), numBehind = GetFrameBy(0) - mInput.GetEndFrame();
+        const bool hasMissed = numAhead < longest || IsAskedUpTo(mRequest.mStart.AddFrames(numAhead, mInput.mRate));
+        if (mNumLeftOut == 0 && numAhead > 0 && hasMissed) return MakeMissing(numAhead);
         if (!IsStand(age)) {
-            const SInt64 longest = kLongestInputGap.ToFrame64(mInput.mRate);
-            const SInt64 numAhead = first - GetFrameBy(age), numBehind = GetFrameBy(0) - mInput.GetEndFrame();
-            const bool hasMissed = numAhead < longest || IsAskedUpTo(mRequest.mStart.AddFrames(numAhead, mInput.mRate));
-            if (mNumLeftOut == 0 && numAhead > 0 && hasMissed) return MakeMissing(numAhead);
             if (inNext != Next::kBlock && (mRange.mHasBegun || inNext == Next::kRing)) return {};
             // It doesn't come to a rest of what was before: the player has jumped.
             const bool mayCome = !mRange.mHasBegun || mNumLeftOut != 0;

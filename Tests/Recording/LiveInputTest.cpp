@@ -705,6 +705,30 @@ TEST_F(LiveInputTest, WhatFollowsIsInItsPlaceThoughADeviceWentWithSoundThatWasNo
             }
 }
 
+TEST_F(LiveInputTest, WhatIsSaidInAPauseIsLeftOutAlsoIfADeviceReturnsInIt)
+{
+    constexpr SInt32 kSize = kBlockSize, kAway = 20 * kSize, kPause = 50 * kSize, kBack = 60 * kSize;
+    constexpr SInt32 kGoOn = 90 * kSize, kEnd = 120 * kSize;
+    const auto getTime = [&](SInt32 inFrame) { return std::min(inFrame, kPause) + std::max(inFrame - kGoOn, 0); };
+    Sound expected = MakeSound({0}, 0, kAway);
+    expected[0].resize(kPause);
+    std::ranges::copy(MakeSound({0}, kGoOn, kEnd - kGoOn)[0], std::back_inserter(expected[0]));
+    for (const bool hearsFirst : {false, true}) { // and plays what it records
+        StartCapture(kRate, /*inNumBlocks=*/16);
+        BeginTake(kMono, /*inFirstInput=*/0);
+        for (SInt32 frame = 0; frame < kEnd; frame += kSize) {
+            const bool isPlaying = frame < kPause || frame >= kGoOn;
+            if (frame == kAway) mInputs->SetBuffer({}, {}, 0);
+            if (frame == kBack) StartCapture(kRate, /*inNumBlocks=*/16);
+            if (isPlaying && !hearsFirst) Pull(getTime(frame), kBlockSize, 1);
+            if (frame < kAway || frame >= kBack) Capture(frame, getTime(frame) - frame);
+            if (isPlaying && hearsFirst) Pull(getTime(frame), kBlockSize, 1);
+        }
+        EXPECT_TRUE(FinishTake() == expected) << hearsFirst;
+        EXPECT_EQ(mReports.Take().size(), 1u); // what it has missed
+    }
+}
+
 TEST_F(LiveInputTest, InputOfAnotherRateIsWholeHoweverSmallItsRingIs)
 {
     constexpr UInt32 kNumFrames = 100 * kBlockSize;
