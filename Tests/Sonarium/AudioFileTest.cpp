@@ -160,6 +160,22 @@ TEST(AudioFile, IsHeardAgainOnceItIsBackOrBuiltAnew)
     EXPECT_EQ(read(), GetRamp(0, 6005));
 }
 
+TEST(AudioFile, IsValidForAsLongAsTheDiskHasItsSoundWhateverElseIsWrittenIntoIt)
+{
+    const TestFolder folder;
+    const Ulvo::UTF16String path = folder.GetPath("ramp.wav");
+    const auto file = MakeTestAudioFile(path, 1, 10000, GetRamp);
+    ASSERT_EQ(file->Build({}, {}), 0);
+    const Ulvo::UInt64 size = file->GetTotal();
+    std::ofstream(std::filesystem::path(path), std::ios::app) << std::string("_PMX\x08\0\0\0metadata", 16);
+    EXPECT_TRUE(file->IsValid(true));
+    const IAudioSourceFileRef withMetadata = OpenAudioFile(path);
+    std::filesystem::resize_file(path, size);
+    EXPECT_TRUE(withMetadata->IsValid(true));
+    std::filesystem::resize_file(path, size - 4);
+    EXPECT_FALSE(withMetadata->IsValid(true));
+}
+
 TEST(AudioFile, ManyAreReadWithFewOpenFiles)
 {
     const TestFolder folder;

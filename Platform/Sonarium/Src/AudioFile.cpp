@@ -114,6 +114,13 @@ struct AudioFile::Data {
         mNumFrames = inNumFrames;
         mSize = Ulvo::File::SizeOnDisk(GetPath());
     }
+    // Whether the disk still has all of the sound. Its file may also have got metadata, or lost some.
+    bool IsOnDisk()
+    {
+        SF_INFO info{};
+        return Ulvo::File::SizeOnDisk(GetPath()) == mSize ||
+               (OpenSoundFile(GetPath(), SFM_READ, info) && info.frames >= mInfo.mDuration.ToFrame64(mInfo.mFrameRate));
+    }
     Result GetFailure() const { return Ulvo::ResultSucceeded(mStatus) ? Ulvo::kResult_FileNotFound : mStatus.load(); }
     Result Render(const ZB::IAbortRef& inAbort);
     // False: the file ends before.
@@ -232,10 +239,7 @@ void AudioFile::ReadAudioData(SInt64 inStartFrame, AudioBuffer& outBuffer)
     if (!isComplete || sNumOpenFiles > kMaxKeptFiles) mData->mFile.reset();
 }
 
-bool AudioFile::IsValid(bool inCheckDisk) const
-{
-    return mData->IsBuilt() && (!inCheckDisk || Ulvo::File::SizeOnDisk(mData->GetPath()) == mData->mSize);
-}
+bool AudioFile::IsValid(bool inCheckDisk) const { return mData->IsBuilt() && (!inCheckDisk || mData->IsOnDisk()); }
 
 Result AudioFile::Build(ZB::IAbortRef inAbort, const Ulvo::ImmutableString& inName)
 {
