@@ -122,10 +122,11 @@ public:
     /// Lifts the range from every unlocked track.
     virtual IActionRef CreateLiftAction(const TickTime& inStart, const TickTime& inEnd) = 0;
 
-    /// Where new items, from TrackItemSelectionFactory, would land. The vertical offsets count tracks; locked ones are
-    /// passed over, and so are audio tracks of other channels than the clip's: stereo sound doesn't go onto a mono track,
-    /// but onto a new one if there is no other. What would start before zero starts at zero. inCheckCircularDependencies
-    /// refuses clips that play this sequence. The feedback is set only on success. The unnamed arguments are not used.
+    /// Where new items, from TrackItemSelectionFactory, would land: to within a frame, if they come from another frame
+    /// rate. The vertical offsets count tracks; locked ones are passed over, and so are audio tracks of other channels
+    /// than the clip's: stereo sound doesn't go onto a mono track, but onto a new one if there is no other. What would
+    /// start before zero starts at zero. inCheckCircularDependencies refuses clips that play this sequence. The feedback
+    /// is set only on success. The unnamed arguments are not used.
     virtual SequenceResult QueryAddItems(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
                                          SInt32 inVideoVerticalOffset = 0, SInt32 inAudioVerticalOffset = 0,
                                          bool inInsert = false, SInt32 = 0,
