@@ -10,6 +10,7 @@
 #include "Sound.h"
 #include <CV/CV.h>
 #include <filesystem>
+#include <future>
 #include <iostream>
 #include <stdexcept>
 
@@ -214,7 +215,9 @@ private:
         ZB::IRenderableCutlistRef cutlist;
         Check(ZB::IRenderableCutlistProviderRef(mSequence)->GetRenderableCutlist(cutlist, /*inCreate=*/true),
               "list the pictures");
-        const SN::IAudioGeneratorRef graph = MakeAudioGraph(mSequence);
+        // Players have a thread of their own.
+        const auto listen = [this, lock = mExecutor->GetDataLock()] { return MakeAudioGraph(mSequence, lock); };
+        const SN::IAudioGeneratorRef graph = std::async(std::launch::async, listen).get();
         std::cout << "\nPlay: what a renderer gets\n";
         ListShots("Pictures", mSequence->GetEnd(), kFrameRate, std::bind_front(FindPictures, cutlist));
         ListShots("Sound", mSequence->GetEnd(), kFrameRate, std::bind_front(FindSounds, graph));

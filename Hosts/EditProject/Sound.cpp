@@ -1,4 +1,5 @@
 #include "Sound.h"
+#include <mutex>
 
 using namespace CV;
 
@@ -15,11 +16,34 @@ Shots FindClipSounds(const SN::IAudioGeneratorRef& inClip, const ZB::ITimeTransf
     return shots;
 }
 
+/// Reads the model while it has the data lock. An edit takes that away at any time, and waits here for the end.
+class Reader : public IDataLockClient, public Ulvo::IWeakReferenceCapable {
+    ULVO_WEAK_OBJECT(Reader, IDataLockClient, Ulvo::IWeakReferenceCapable)
+public:
+    void LockLost() override
+    {
+        const std::lock_guard end(mReading);
+        mHasLostLock = true;
+    }
+    std::mutex mReading; // taken after the data lock, never before: Lock may wait for a LockLost that waits for this
+    bool mHasLostLock = false;
+};
+
+}
+
+SN::IAudioGeneratorRef MakeAudioGraph(const ISequenceRef& inSequence, const IDataLockRef& inDataLock)
+{
+    SN::IAudioGeneratorRef graph;
+    const auto reader = MakeObject<Reader>();
+    UInt32 lockID = 0;
+    if (!inDataLock->Lock(reader, lockID)) return graph; // an edit has it
+    if (const std::lock_guard reading(reader->mReading); !reader->mHasLostLock) graph = MakeAudioGraph(inSequence);
+    inDataLock->Unlock(lockID);
+    return graph;
 }
 
 SN::IAudioGeneratorRef MakeAudioGraph(const ISequenceRef& inSequence)
 {
-    // A player on a thread of its own takes the project's IDataLock for this.
     SN::AudioRenderContextSettings settings;
     settings.mIsRealtime = true;
     const SN::IAudioRenderContextRef context = SN::SonariumFactory::CreateAudioRenderContext(settings);
