@@ -389,33 +389,32 @@ void MarkerFileLink::TellFormerFilm(FilmMarkers& ioFilm)
     }
 }
 
-// The film may have got each edit of the document by now, and nobody may have watched it. So what has changed there since
-// holds over all of them, and over none that was made after the opening.
+// The film has got an edit of the document if it had the same then, or if another program has changed that since: it may
+// have got the edit in between. It has got none that was made after the opening.
 void MarkerFileLink::TellFilmOfDocument(FilmMarkers& ioFilm)
 {
     const auto& [state, isUnsure, firstRecords] = *mKnown.mTold;
     const bool isUnchanged = state == ioFilm.GetState() && state != Guid();
     if (isUnsure && !isUnchanged) return;
     if (isUnsure) FindEditsOfOldDocument(ioFilm);
-    const auto isOfDocument = [this](EditNumber inEdit) { return inEdit <= mKnown.mArrival; };
+    const auto keepIfGot = [this](EditNumber& ioEdit, bool inHadSame, bool inHasChanged) {
+        if (ioEdit > mKnown.mArrival || !(inHadSame || inHasChanged)) ioEdit = 0;
+    };
     for (const Entry* const entry : mMarkers.GetEntries()) {
         const Guid markerID = entry->GetMarker()->GetGUID();
         const MarkerVersion* const inFilm = ioFilm.Find(markerID);
         const RecordRef now = inFilm && inFilm->mIsThere ? inFilm->mRecord : nullptr;
+        const auto isFromOutside = [&](std::size_t inValue) { return now && !IsMadeHere(inFilm->mEdits[inValue]); };
         RecordRef then = isUnchanged && now ? now : Shift(entry->mInFilm, mKnown.mOrigin);
         // One that was new then has come into the film as it was at first.
         if (const auto first = firstRecords.find(markerID);
-            now && !then && entry->IsInList() && first != firstRecords.end())
+            !then && entry->IsInList() && isFromOutside(kMarkerValue_ID) && first != firstRecords.end())
             then = Shift(first->second, mKnown.mOrigin);
         MarkerVersion got = GetVersion(*entry);
-        for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
-            // Else another clip has just written it.
-            const bool isFromOutside = now && !IsMadeHere(inFilm->mEdits[value]);
-            const bool hasChanged = then && isFromOutside && !HaveSame(value, *now, *then);
-            got.mEdits[value] *=
-                isOfDocument(got.mEdits[value]) && then && (hasChanged || HaveSame(value, *got.mRecord, *then));
-        }
-        got.mPlacing *= isOfDocument(got.mPlacing) && (got.mIsThere == bool(then) || bool(now) != bool(then));
+        for (std::size_t value = 0; value < kMarkerValueCount; ++value)
+            keepIfGot(got.mEdits[value], then && HaveSame(value, *got.mRecord, *then),
+                      then && isFromOutside(value) && !HaveSame(value, *now, *then));
+        keepIfGot(got.mPlacing, got.mIsThere == bool(then), bool(now) != bool(then));
         ioFilm.Hear(markerID, got);
     }
 }

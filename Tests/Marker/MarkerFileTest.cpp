@@ -1693,6 +1693,48 @@ TEST_F(MarkerFileTest, TheLastOfTwoSavedCommentsHoldsWhicheverClipIsEditedFirstA
     }
 }
 
+TEST_F(MarkerFileTest, TheLastCommentOfANewMarkerHoldsWhicheverDocumentBringsThatToTheFilm)
+{
+    Settle();
+    mFile->mIsWritable = false;
+    const IMarkerRef marker = Add(mVideo, "v", 1);
+    mProject.Execute(marker->CreateSetMarkerCommentsAction(u"first"));
+    const std::string first = Save(mFilm);
+    mProject.Execute(marker->CreateSetMarkerCommentsAction(u"last"));
+    const std::string last = Save(mFilm);
+    mFile->mIsWritable = true;
+    StartNewSession();
+    for (const std::string& text : {first, last}) {
+        Add(Reopen(LoadFast<IMasterClip>(text)), "w", 2);
+        Settle();
+    }
+    EXPECT_EQ(mFile->GetRecords()[0]->GetComment(), u"last");
+}
+
+TEST_F(MarkerFileTest, WhatWasUndoneAfterTheSaveStaysUndoneWhicheverVersionOfTheProjectIsOpened)
+{
+    const IMarkerRef marker = Add(mVideo, "v", 1);
+    Settle();
+    const auto saveAfter = [&](const IActionRef& inAction) {
+        mProject.Execute(inAction);
+        Settle();
+        return Save(mFilm);
+    };
+    const std::string first = saveAfter(marker->CreateSetMarkerCommentsAction(u"first")),
+                      last = saveAfter(marker->CreateSetMarkerCommentsAction(u"last")),
+                      removed = saveAfter(mVideo->CreateRemoveMarkerAction(marker));
+    mProject.GetExecutor()->Undo(2);
+    Settle();
+    for (const auto& versions : {std::vector{first, last}, std::vector{removed}}) {
+        StartNewSession();
+        for (const std::string& text : versions) {
+            const IMarkerRef found = Reopen(LoadFast<IMasterClip>(text))->GetMarker(u"v");
+            ASSERT_TRUE(found);
+            EXPECT_EQ(found->GetComment(), u"first");
+        }
+    }
+}
+
 // Each value has a number of its own, also in a document.
 TEST_F(MarkerFileTest, ASavedCommentHoldsThoughAnotherClipHasRenamedTheMarkerSince)
 {
