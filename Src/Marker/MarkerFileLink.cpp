@@ -130,7 +130,9 @@ void MarkerFileLink::NoteEdit(const Marker& inMarker)
 
 void MarkerFileLink::OnContentMetadataChanged(UInt32 inWriteID)
 {
-    if (inWriteID == kChangeFromOutside && mKnown.mFilm) mKnown.mFilm->OnChangeFromOutside();
+    // Opening a document writes nothing. What that has brought waits for the film's next edit, in whichever clip.
+    if (inWriteID != kChangeFromOutside) mHasNewEdits = true;
+    else if (mKnown.mFilm) mKnown.mFilm->OnChangeFromOutside();
     CheckFile();
 }
 

@@ -1735,6 +1735,30 @@ TEST_F(MarkerFileTest, WhatWasUndoneAfterTheSaveStaysUndoneWhicheverVersionOfThe
     }
 }
 
+TEST_F(MarkerFileTest, WhatADocumentHasWaitingReachesTheFilmWithTheNextEditOfAnyClip)
+{
+    Settle();
+    mFile->mIsWritable = false;
+    Add(mVideo, "v", 1);
+    Remove(u"b");
+    const std::string text = Save(mFilm);
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    mFile->mIsWritable = true;
+    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        StartNewSession();
+        mFile->SetRecords(records);
+        const IMarkersRef others = GetMarkers(Import(mFile)->GetClip(kMediaType_Video, 0));
+        Settle();
+        Add(others, "w", 2);
+        Settle();
+        Reopen(film);
+        EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 a@10 b@20"); // opening it writes nothing
+        Add(others, "x", 3);
+        Settle();
+        EXPECT_EQ(Describe(mFile->GetRecords()), "v@1 w@2 x@3 a@10");
+    }
+}
+
 // Each value has a number of its own, also in a document.
 TEST_F(MarkerFileTest, ASavedCommentHoldsThoughAnotherClipHasRenamedTheMarkerSince)
 {
