@@ -4,6 +4,8 @@
 #include <Marker/ShiftInFile.h>
 #include <Utils/MakeCopy.h>
 #include <algorithm>
+#include <array>
+#include <sstream>
 #include <string>
 
 // A document names the markers in which list and film differ, with what the film has. For other films, it also names those
@@ -22,12 +24,15 @@ constexpr std::string_view kFromOtherFileKey = "FromOtherFile";
 constexpr std::string_view kEditedMarkersKey = "EditedMarkers";
 constexpr std::string_view kEditedMarkerKey = "EditedMarker";
 constexpr std::string_view kLastEditKey = "LastEdit";
-constexpr std::string_view kEditedValuesKey = "EditedValues";
+constexpr std::string_view kEditsKey = "Edits";
 constexpr std::string_view kFirstMarkerKey = "FirstMarker";
 constexpr std::string_view kFormerMarkerKey = "FormerMarker";
 constexpr std::string_view kFilmsKey = "Films";
 constexpr std::string_view kFilmKey = "Film";
 constexpr std::string_view kFilePathKey = "FilePath";
+
+// What has placed a marker, and what has given it each value, as far as that was made here. The others are 0.
+using StoredEdits = std::array<EditNumber, kMarkerValueCount + 1>;
 
 static StoredPart AddMarker(StoredPart& ioList, std::string_view inKey, const Markers::Entry& inEntry)
 {
@@ -121,34 +126,22 @@ void MarkerFileLink::WriteEditedMarkers(StoredPart& ioPart) const
     StoredPart list;
     for (const Entry* const entry : mMarkers.GetEntries()) {
         const MarkerRef& marker = entry->GetMarker();
-        if (std::ranges::max(mMarkers.FindEntries(marker->GetGUID()), {}, &Entry::GetRank) != entry) continue;
         const RecordRef inFilm = GetInFilm(*entry);
-        std::map<EditNumber, UInt32, std::greater<>> edits; // with the values that they gave
-        for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
-            const EditNumber edit = marker->GetEdits()[value];
-            if (entry->IsInList() && IsMadeHere(edit)) edits[edit] |= 1U << value;
-        }
-        const bool goesAlong = !inFilm && !IsForeign(GetVersion(*entry));
         // Nobody asks when a marker came back that its only film has, nor for one that no film has had.
-        const bool hasOtherFilm = !mKnown.mFormerFilms.empty();
         const bool isKnown = !mKnown.mFilm || mKnown.mFilm->Find(marker->GetGUID());
-        const bool isAsked = hasOtherFilm || (isKnown && !(entry->IsInList() && inFilm));
-        if (isAsked && IsMadeHere(entry->mPlacing)) edits.try_emplace(entry->mPlacing);
-        if (entry->IsInList() && goesAlong && !edits.empty()) edits.begin()->second |= 1U << kMarkerValue_ID;
-        const EditNumber lastEdit = edits.empty() ? 0 : edits.begin()->first;
-        if (lastEdit <= kOfOldDocument) continue;
+        const bool isAsked = !mKnown.mFormerFilms.empty() || (isKnown && !(entry->IsInList() && inFilm));
+        StoredEdits edits{isAsked ? entry->mPlacing : 0};
+        if (entry->IsInList()) std::ranges::copy(marker->GetEdits(), edits.begin() + 1);
+        for (EditNumber& edit : edits) edit *= IsMadeHere(edit) && edit != kOfOldDocument;
+        if (edits == StoredEdits()) continue;
         if (!list) list = ioPart.Section(kEditedMarkersKey);
-        for (auto& [number, editedValues] : edits) {
-            EditNumber edit = number;
-            if (editedValues == 0 && edit != lastEdit) continue;
-            StoredPart item = AddMarker(list, kEditedMarkerKey, *entry);
-            item.Value(kLastEditKey, edit);
-            if (editedValues != 0) item.Value(kEditedValuesKey, editedValues);
-            if (edit != lastEdit) continue;
-            WriteRecord(item, kFirstMarkerKey, GetFirstRecord(*marker.Get()));
-            if (isUnsure) WriteRecord(item, kFormerMarkerKey, inFilm);
-            else if (!entry->IsInList() && !inFilm) WriteRecord(item, kFormerMarkerKey, marker->ShareRecord());
-        }
+        StoredPart item = AddMarker(list, kEditedMarkerKey, *entry);
+        std::string numbers;
+        for (const EditNumber edit : edits) numbers += std::to_string(edit) + ' ';
+        item.Value(kEditsKey, numbers);
+        WriteRecord(item, kFirstMarkerKey, GetFirstRecord(*marker.Get()));
+        if (isUnsure) WriteRecord(item, kFormerMarkerKey, inFilm);
+        else if (!entry->IsInList() && !inFilm) WriteRecord(item, kFormerMarkerKey, marker->ShareRecord());
     }
     if (list) WriteFilms(ioPart);
 }
@@ -219,26 +212,25 @@ Markers::Entry& MarkerFileLink::ReadMarker(StoredPart& ioItem, std::string_view 
     return mMarkers.InsertRemoved(MakeObject<Marker>(record ? record : std::make_shared<Record>(markerID)));
 }
 
-// The last edit of a marker comes first.
+// One that was cut and pasted may come several times. The later edit holds.
 void MarkerFileLink::ReadEditedMarker(StoredPart& ioItem)
 {
     Entry& entry = ReadMarker(ioItem, kFormerMarkerKey);
     const MarkerRef marker = entry.GetMarker();
-    EditNumber edit = 0;
-    ioItem.Value(kLastEditKey, edit);
-    edit = std::min(edit & ~EditNumber{1}, mKnown.mArrival); // a clock may have been wrong
+    if (const RecordRef first = ReadRecord(ioItem, kFirstMarkerKey))
+        mKnown.mTold->mFirstRecords.insert_or_assign(marker->GetGUID(), WithID(first, marker->GetRecord()));
+    if (mKnown.mTold->mIsUnsure) entry.mInFilm = ReadRecord(ioItem, kFormerMarkerKey);
+    std::string text;
+    ioItem.Value(kEditsKey, text);
+    std::istringstream numbers(text);
+    const auto read = [&](EditNumber& outEdit) {
+        EditNumber edit = 0;
+        numbers >> edit;
+        outEdit = std::max(outEdit, std::min(edit & ~EditNumber{1}, mKnown.mArrival)); // a clock may have been wrong
+    };
     MarkerEdits edits = marker->GetEdits();
-    if (edit > entry.mPlacing) {
-        if (const RecordRef first = ReadRecord(ioItem, kFirstMarkerKey))
-            mKnown.mTold->mFirstRecords.insert_or_assign(marker->GetGUID(), WithID(first, marker->GetRecord()));
-        if (mKnown.mTold->mIsUnsure) entry.mInFilm = ReadRecord(ioItem, kFormerMarkerKey);
-        edits = {entry.mInFilm ? kOfFilm : 0};
-        entry.mPlacing = edit;
-    }
-    UInt32 editedValues = 0;
-    ioItem.Value(kEditedValuesKey, editedValues);
-    for (std::size_t value = 0; value < kMarkerValueCount; ++value)
-        if ((editedValues >> value & 1U) != 0) edits[value] = edit;
+    read(entry.mPlacing);
+    std::ranges::for_each(edits, read);
     Markers::SetEdits(entry, edits);
 }
 

@@ -691,7 +691,7 @@ TEST_F(MarkerFileTest, OtherReadersFindTheListsOwnValuesBesideWhatItTellsOfFilms
          ++section)
         inSections += section->str();
     const std::set<std::string> keys = getKeys(inSections);
-    EXPECT_THAT(keys, testing::IsSupersetOf({"MarkerInFile", "EditedValues", "FilePath"}));
+    EXPECT_THAT(keys, testing::IsSupersetOf({"MarkerInFile", "Edits", "FilePath"}));
     for (const std::string& own : getKeys(ownPart)) EXPECT_FALSE(keys.contains(own)) << own;
 }
 
