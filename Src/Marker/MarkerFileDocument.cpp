@@ -127,10 +127,7 @@ void MarkerFileLink::WriteEditedMarkers(StoredPart& ioPart) const
     for (const Entry* const entry : mMarkers.GetEntries()) {
         const MarkerRef& marker = entry->GetMarker();
         const RecordRef inFilm = GetInFilm(*entry);
-        // Nobody asks when a marker came back that its only film has, nor for one that no film has had.
-        const bool isKnown = !mKnown.mFilm || mKnown.mFilm->Find(marker->GetGUID());
-        const bool isAsked = !mKnown.mFormerFilms.empty() || (isKnown && !(entry->IsInList() && inFilm));
-        StoredEdits edits{isAsked ? entry->mPlacing : 0};
+        StoredEdits edits{entry->mPlacing};
         if (entry->IsInList()) std::ranges::copy(marker->GetEdits(), edits.begin() + 1);
         for (EditNumber& edit : edits) edit *= IsMadeHere(edit) && edit != kOfOldDocument;
         if (edits == StoredEdits()) continue;

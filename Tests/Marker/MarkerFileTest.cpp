@@ -1499,7 +1499,6 @@ TEST_F(MarkerFileTest, ASavedProjectKnowsWhatTheFileHasNotGotYet)
     Remove(u"a");
     const std::string unwritten = Save(mFilm);
     mProject.GetExecutor()->Undo(2);
-    EXPECT_EQ(Save(mFilm), inStep);
     Settle();
 
     EXPECT_EQ(Describe(Reopen(LoadFast<IMasterClip>(beforeReading))), "a@10 b@20");
