@@ -33,13 +33,21 @@ private:
 };
 }
 
+// A file may have several pictures: the film goes on with the one that it has.
 void FilmLink::TakeStreams(const std::vector<IMediaRef>& inMedia)
 {
-    for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio})
-        for (const IMediaRef& media : inMedia) {
-            const bool isSecondPicture = mediaType == kMediaType_Video && !mStreams.empty();
-            if (media->HasStream(mediaType) && !isSecondPicture) mStreams.push_back({mediaType, media});
-        }
+    const auto isOfFilm = [&](const IMediaRef& inPictures) {
+        return std::ranges::any_of(mFilmClips, [&](const IClipRef& inClip) {
+            return inClip->GetMediaType() == kMediaType_Video &&
+                   GetFilmStream(inClip->GetContent()).mNumber == GetNumberInFile(inPictures);
+        });
+    };
+    const auto pictures = std::ranges::max_element(inMedia, {}, [&](const IMediaRef& media) {
+        return media->HasStream(kMediaType_Video) ? 1 + isOfFilm(media) : 0;
+    });
+    if ((*pictures)->HasStream(kMediaType_Video)) mStreams.push_back({kMediaType_Video, *pictures});
+    for (const IMediaRef& media : inMedia)
+        if (media->HasStream(kMediaType_Audio)) mStreams.push_back({kMediaType_Audio, media});
 }
 
 // Files with pictures are the camera's. Those of sound alone are known by their names. If one is unknown and a recorder

@@ -1254,6 +1254,23 @@ TEST_F(LinkSeriesTest, AFilmKeepsItsSoundBesideGradedPictures)
     }
 }
 
+TEST_F(LinkSeriesTest, AFilmGoesOnWithItsOwnPicturesOfAFileThatHasSeveral)
+{
+    const auto open = [](const UTF16String& inPath) {
+        const TestMediaInfo::Ref file = MakeFile(100, {kStereo, kStereo});
+        file->mVideo.push_back(file->mVideo[0]);
+        file->mFilePath = inPath;
+        return Open(file);
+    };
+    const MasterClipRef masterClip = Import({open(u"film.mov")[1]});
+    const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+    for (const UTF16String path : {u"copy.mov", u"film.mov"}) {
+        const std::vector<IMediaRef> media = open(path);
+        Link(masterClip, media);
+        EXPECT_EQ(GetPlayedMedia(clip->GetContent()), media[1]);
+    }
+}
+
 TEST_F(LinkSeriesTest, SoundWithoutTimecodeBeginsWithTheGradedPicturesThatItComesWith)
 {
     const MasterClipRef masterClip = Import({OpenNamed(u"camera.mov", 1000, 100)});
