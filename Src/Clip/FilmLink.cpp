@@ -67,23 +67,20 @@ void FilmLink::FindRecorders()
     for (const NewStream& stream : mStreams)
         if (stream.mMedia->HasStream(kMediaType_Video)) give(stream.mMedia, 0);
 
-    const auto findOwner = [&](const NewStream& inStream) {
-        return std::ranges::find_if(missing,
-                                    [&](SInt32 inRecorder) { return mFiles.KnowsName(inRecorder, inStream.mMedia); });
-    };
-    std::set<SInt32> owners; // -1 of an unknown file
-    for (const NewStream& stream : mStreams)
-        if (stream.mRecorder < 0) owners.insert(findOwner(stream) != missing.end() ? *findOwner(stream) : -1);
-    const bool areKnown = !owners.contains(-1) || owners.size() > missing.size();
-    for (const NewStream& stream : mStreams) {
-        if (stream.mRecorder >= 0) continue;
-        const auto owner = areKnown ? findOwner(stream) : missing.begin();
+    const auto findOwner = [&](const NewStream& inStream) { // by name; or else one that is new to the film
+        for (const SInt32 recorder : missing)
+            if (mFiles.KnowsName(recorder, inStream.mMedia)) return recorder;
         SInt32 recorder = 0;
-        if (owner != missing.end()) recorder = *owner;
-        else
-            while (taken.contains(recorder)) ++recorder;
-        give(stream.mMedia, recorder);
-    }
+        while (taken.contains(recorder)) ++recorder;
+        return recorder;
+    };
+    std::set<SInt32> owners;
+    for (const NewStream& stream : mStreams)
+        if (stream.mRecorder < 0) owners.insert(findOwner(stream));
+    const bool areKnown = std::ranges::includes(missing, owners) || std::ranges::includes(owners, missing);
+    for (const NewStream& stream : mStreams)
+        if (stream.mRecorder < 0)
+            give(stream.mMedia, areKnown || missing.empty() ? findOwner(stream) : *missing.begin());
 }
 
 // Pictures stand for any others. Sound has its number in the recorder's file; without that it stands for what another
