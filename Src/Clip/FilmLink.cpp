@@ -33,19 +33,20 @@ private:
 };
 }
 
-// A file may have several pictures: the film goes on with the one that it has.
+// The film goes on with its own pictures of a file that has several.
 void FilmLink::TakeStreams(const std::vector<IMediaRef>& inMedia)
 {
-    const auto isOfFilm = [&](const IMediaRef& inPictures) {
+    const auto isOwn = [&](const IMediaRef& inPictures) {
         return std::ranges::any_of(mFilmClips, [&](const IClipRef& inClip) {
             return inClip->GetMediaType() == kMediaType_Video &&
                    GetFilmStream(inClip->GetContent()).mNumber == GetNumberInFile(inPictures);
         });
     };
-    const auto pictures = std::ranges::max_element(inMedia, {}, [&](const IMediaRef& media) {
-        return media->HasStream(kMediaType_Video) ? 1 + isOfFilm(media) : 0;
-    });
-    if ((*pictures)->HasStream(kMediaType_Video)) mStreams.push_back({kMediaType_Video, *pictures});
+    for (const IMediaRef& media : inMedia) {
+        if (!media->HasStream(kMediaType_Video)) continue;
+        if (mStreams.empty()) mStreams.push_back({kMediaType_Video, media});
+        else if (AreOfOneFile(media, mStreams[0].mMedia) && isOwn(media)) mStreams[0].mMedia = media;
+    }
     for (const IMediaRef& media : inMedia)
         if (media->HasStream(kMediaType_Audio)) mStreams.push_back({kMediaType_Audio, media});
 }

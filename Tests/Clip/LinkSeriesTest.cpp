@@ -1262,12 +1262,19 @@ TEST_F(LinkSeriesTest, AFilmGoesOnWithItsOwnPicturesOfAFileThatHasSeveral)
         file->mFilePath = inPath;
         return Open(file);
     };
-    const MasterClipRef masterClip = Import({open(u"film.mov")[1]});
-    const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
-    for (const UTF16String path : {u"copy.mov", u"film.mov"}) {
-        const std::vector<IMediaRef> media = open(path);
+    for (const std::size_t number : {0, 1}) {
+        const MasterClipRef masterClip = Import({open(u"film.mov")[number]});
+        const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+        std::vector<IMediaRef> media;
+        for (const UTF16String path : {u"copy.mov", u"film.mov"}) {
+            media = open(path);
+            Link(masterClip, media);
+            EXPECT_EQ(GetPlayedMedia(clip->GetContent()), media[number]);
+        }
+        const IMediaRef graded = OpenNamed(u"graded.mov", 0, 100, {});
+        media.insert(media.begin(), graded);
         Link(masterClip, media);
-        EXPECT_EQ(GetPlayedMedia(clip->GetContent()), media[1]);
+        EXPECT_EQ(GetPlayedMedia(clip->GetContent()), graded);
     }
 }
 
