@@ -1283,8 +1283,10 @@ TEST_F(LinkSeriesTest, SoundWithoutTimecodeBeginsWithTheGradedPicturesThatItCome
     const MasterClipRef masterClip = Import({OpenNamed(u"camera.mov", 1000, 100)});
     const AudioClipRef clip = PlaceAudio(masterClip, 0);
     clip->SetRange({Seconds(20), Seconds(30)});
-    Link(masterClip, {OpenNamed(u"graded.mov", 1009, 50, {}), OpenNamed(u"graded.wav", 0, 50)});
+    Link(masterClip,
+         {OpenNamed(u"graded.mov", 1009, 50, {}), OpenNamed(u"graded.wav", 0, 50), OpenNamed(u"music.wav", 0, 50)});
     EXPECT_EQ(clip->GetRange().mStart, Seconds(11));
+    EXPECT_EQ(PlaceAudio(masterClip, 1)->GetSecondaryContents()[0]->GetOffset(), kTime_Zero);
 }
 
 TEST_F(LinkSeriesTest, ARecorderKeepsItsSoundThoughItsFileCameBeforeThatOfItsCamera)
