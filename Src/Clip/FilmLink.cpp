@@ -101,7 +101,7 @@ void FilmLink::FindClips()
             });
             if (found == clips.end()) continue;
             stream.mClip = *found;
-            stream.mRecorder = GetFilmStream((*found)->GetContent()).mRecorder; // whose clock it has
+            stream.mRecorder = GetFilmStream((*found)->GetContent()).mRecorder;
             clips.erase(found);
         }
     }

@@ -11,7 +11,7 @@ namespace CV {
 struct NewStream {
     Guid mMediaType;
     IMediaRef mMedia;
-    SInt32 mRecorder = -1; // that took it
+    SInt32 mRecorder = -1; // that took it, as its clip says, or else its file
     TickTime mMoved{};     // where the film lies in that file, as in FilmStream
     IClipRef mClip = {};   // of the film, whose content stands for it; empty for one that is new to the film
 };
