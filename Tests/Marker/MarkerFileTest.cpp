@@ -658,14 +658,20 @@ TEST_F(MarkerFileTest, AnUndoHoldsAfterTheNextOpeningAlsoInACopyThatWasMadeBefor
                  [](const IMarkersRef& inMarkers) { EXPECT_EQ(Describe(inMarkers), "a@10 b@20"); });
 }
 
-TEST_F(MarkerFileTest, SavedAgainADocumentSaysTheSameOfAnEditThatWaitsForTheNextFilm)
+TEST_F(MarkerFileTest, SavedAgainADocumentSaysTheSameOfAnEditThatWaitsForTheNextFilmInEachLocale)
 {
+    struct FrenchNumbers : std::numpunct<char> {
+        char do_thousands_sep() const override { return ' '; }
+        std::string do_grouping() const override { return "\3"; }
+    };
     Settle();
     Relink(MakeObject<TestMarkerFile>(u"/films/other.mov"));
     mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(12)));
     const std::string text = Save(mFilm);
+    const std::locale previous = std::locale::global(std::locale(std::locale::classic(), new FrenchNumbers));
     for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)})
         EXPECT_EQ(Save(film), text);
+    std::locale::global(previous);
 }
 
 // They take the values of a section that they don't know for those of the list.
@@ -691,7 +697,7 @@ TEST_F(MarkerFileTest, OtherReadersFindTheListsOwnValuesBesideWhatItTellsOfFilms
          ++section)
         inSections += section->str();
     const std::set<std::string> keys = getKeys(inSections);
-    EXPECT_THAT(keys, testing::IsSupersetOf({"MarkerInFile", "Edits", "FilePath"}));
+    EXPECT_THAT(keys, testing::IsSupersetOf({"MarkerInFile", "EditedValues", "FilePath"}));
     for (const std::string& own : getKeys(ownPart)) EXPECT_FALSE(keys.contains(own)) << own;
 }
 
@@ -1756,6 +1762,41 @@ TEST_F(MarkerFileTest, WhatADocumentHasWaitingReachesTheFilmWithTheNextEditOfAny
         Settle();
         EXPECT_EQ(Describe(mFile->GetRecords()), "v@1 w@2 x@3 a@10");
     }
+}
+
+TEST_F(MarkerFileTest, AnUndoneRemovalStaysUndoneThoughAFormerVersionOfTheProjectIsOpenedBesideTheLast)
+{
+    Settle();
+    Remove(u"a");
+    const std::string former = Save(mFilm);
+    mProject.Undo();
+    Settle();
+    const std::string last = Save(mFilm);
+    StartNewSession();
+    for (const std::string& text : {last, former}) {
+        Add(Reopen(LoadFast<IMasterClip>(text)), "w", 2);
+        Settle();
+    }
+    EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, ASavedEditWhoseClockWasAheadHoldsOverNoLaterOne)
+{
+    mFile->mIsWritable = false;
+    Settle();
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    const std::string text =
+        std::regex_replace(Save(mFilm), std::regex("(<LastEdit>)[0-9]{2,}"), "$018999999999999999998");
+    mFile->mIsWritable = true;
+    StartNewSession();
+    const IMasterClipRef film = LoadFast<IMasterClip>(text);
+    const IMarkersRef markers = Reopen(film);
+    mProject.Execute(
+        GetMarkers(film->GetClip(kMediaType_Audio, 0))->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"later"));
+    Settle();
+    Add(markers, "w", 2);
+    Settle();
+    EXPECT_EQ(mFile->GetRecords()[1]->GetComment(), u"later");
 }
 
 // Each value has a number of its own, also in a document.
