@@ -1780,6 +1780,74 @@ TEST_F(MarkerFileTest, AnUndoneRemovalStaysUndoneThoughAFormerVersionOfTheProjec
     EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 a@10 b@20");
 }
 
+TEST_F(MarkerFileTest, AFilmThatWasReadAfterTheOpeningKeepsWhatChangesThereWhileACopyIsLinked)
+{
+    mProject.Execute(Add(mVideo, "v", 1)->CreateSetMarkerCommentsAction(u"said"));
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+    const IMasterClipRef film = LoadFast<IMasterClip>(Save(mFilm));
+    StartNewSession();
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    mFile->SetRecords(records);
+    Reopen(film);
+    Relink(MasterClipRef(film), copy);
+    records[0]->SetComment(u"changed");
+    OpenWithCopy(Save(film), copy, records,
+                 [](const IMarkersRef& inMarkers) { EXPECT_EQ(inMarkers->GetMarker(u"v")->GetComment(), u"changed"); });
+}
+
+TEST_F(MarkerFileTest, AMarkerThatIsRemovedBeforeAProjectFindsItsFilmLeavesThatThoughItCameThereAfterTheSave)
+{
+    Settle();
+    Add(mVideo, "v", 1);
+    const IMasterClipRef film = LoadFast<IMasterClip>(Save(mFilm));
+    Settle();
+    StartNewSession();
+    Remove(GetMarkers(film->GetClip(kMediaType_Video, 0)), u"v");
+    Reopen(film);
+    EXPECT_EQ(Describe(mFile->GetRecords()), "a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, AMarkerThatTheFilmLostRightAfterTheSaveComesBackWhenAnotherProgramAddsItAgain)
+{
+    Settle();
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    Remove(u"a");
+    const std::string text = Save(mFilm);
+    Settle();
+    StartNewSession();
+    const IMarkersRef markers = Reopen(LoadFast<IMasterClip>(text));
+    EXPECT_EQ(Describe(markers), "b@20");
+    mFile->SetRecords(records);
+    Settle();
+    EXPECT_EQ(Describe(markers), "a@10 b@20");
+}
+
+// The film may have got a saved edit before that was changed there, but none that was made since the opening.
+TEST_F(MarkerFileTest, WhatHasChangedInAFilmMeanwhileHoldsOverASavedEditAndNotOverALaterOne)
+{
+    Settle();
+    const auto edit = [&](const IMasterClipRef& inFilm) {
+        const IMarkersRef markers = GetMarkers(inFilm->GetClip(kMediaType_Video, 0));
+        mProject.Execute(markers->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    };
+    const std::string before = Save(mFilm);
+    edit(mFilm);
+    const std::string after = Save(mFilm);
+    const TestMarkerFile::Records records{MakeRecord("a", 10)};
+    records[0]->SetComment(u"changed");
+    for (const bool isSaved : {true, false}) {
+        SCOPED_TRACE(isSaved);
+        StartNewSession();
+        mFile->SetRecords(records);
+        const IMasterClipRef film = LoadFast<IMasterClip>(isSaved ? after : before);
+        if (!isSaved) edit(film);
+        Add(Reopen(film), "w", 2);
+        Settle();
+        EXPECT_EQ(mFile->GetRecords()[1]->GetComment(), isSaved ? u"changed" : u"said");
+    }
+}
+
 TEST_F(MarkerFileTest, ASavedEditWhoseClockWasAheadHoldsOverNoLaterOne)
 {
     mFile->mIsWritable = false;
