@@ -1877,18 +1877,10 @@ TEST_F(MarkerFileTest, ASavedCommentHoldsThoughAnotherClipHasRenamedTheMarkerSin
     mProject.Execute(mAudio->GetMarker(u"v")->CreateSetMarkerNameAction(u"renamed"));
     const std::string text = Save(mFilm);
     mFile->mIsWritable = true;
-    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
-        const TestMarkerFile::Records records = mFile->GetRecords();
-        StartNewSession();
-        Reopen(film);
-        for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio}) {
-            Add(GetMarkers(film->GetClip(mediaType, 0)), "w", 2);
-            Settle();
-        }
+    EditAfterOpening(text, mFile->GetRecords(), [&] {
         EXPECT_EQ(Describe(mFile->GetRecords()), "renamed@1 w@2 w@2 a@10 b@20");
         EXPECT_EQ(mFile->GetRecords()[0]->GetComment(), u"last");
-        mFile->SetRecords(records);
-    }
+    });
 }
 
 TEST_F(MarkerFileTest, AMarkerWhoseSecondPasteWasUndoneWhileTheFilmWasAwayReachesThat)
@@ -1923,16 +1915,8 @@ TEST_F(MarkerFileTest, AMarkerThatWasPastedBackAndRemovedAgainStaysAway)
     Remove(u"a");
     const std::string text = Save(mFilm);
     mFile->mIsWritable = true;
-    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
-        StartNewSession();
-        mFile->SetRecords({MakeRecord("a", 10), MakeRecord("b", 20)});
-        Reopen(film);
-        for (const Guid& mediaType : {kMediaType_Audio, kMediaType_Video}) {
-            Add(GetMarkers(film->GetClip(mediaType, 0)), "w", 2);
-            Settle();
-        }
-        EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 b@20");
-    }
+    EditAfterOpening(text, {MakeRecord("a", 10), MakeRecord("b", 20)},
+                     [&] { EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 b@20"); });
 }
 
 // The sound's list has followed the removal, and is older than the undo.
@@ -1945,17 +1929,7 @@ TEST_F(MarkerFileTest, AMarkerWhoseRemovalWasUndoneWhileTheFilmWasLockedComesBac
     mProject.Undo();
     const std::string text = Save(mFilm);
     mFile->mIsWritable = true;
-    const TestMarkerFile::Records records = mFile->GetRecords();
-    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
-        StartNewSession();
-        mFile->SetRecords(records);
-        Reopen(film);
-        for (const Guid& mediaType : {kMediaType_Audio, kMediaType_Video}) {
-            Add(GetMarkers(film->GetClip(mediaType, 0)), "w", 2);
-            Settle();
-        }
-        EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 a@10 b@20");
-    }
+    EditAfterOpening(text, mFile->GetRecords(), [&] { EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 a@10 b@20"); });
 }
 
 TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadLosesNoMarker)
