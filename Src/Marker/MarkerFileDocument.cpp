@@ -4,8 +4,6 @@
 #include <Marker/ShiftInFile.h>
 #include <Utils/MakeCopy.h>
 #include <algorithm>
-#include <array>
-#include <sstream>
 #include <string>
 
 // A document names the markers in which list and film differ, with what the film has. For other films, it also names those
@@ -24,15 +22,12 @@ constexpr std::string_view kFromOtherFileKey = "FromOtherFile";
 constexpr std::string_view kEditedMarkersKey = "EditedMarkers";
 constexpr std::string_view kEditedMarkerKey = "EditedMarker";
 constexpr std::string_view kLastEditKey = "LastEdit";
-constexpr std::string_view kEditsKey = "Edits";
+constexpr std::string_view kEditedValuesKey = "EditedValues";
 constexpr std::string_view kFirstMarkerKey = "FirstMarker";
 constexpr std::string_view kFormerMarkerKey = "FormerMarker";
 constexpr std::string_view kFilmsKey = "Films";
 constexpr std::string_view kFilmKey = "Film";
 constexpr std::string_view kFilePathKey = "FilePath";
-
-// What has placed a marker, and what has given it each value, as far as that was made here. The others are 0.
-using StoredEdits = std::array<EditNumber, kMarkerValueCount + 1>;
 
 static StoredPart AddMarker(StoredPart& ioList, std::string_view inKey, const Markers::Entry& inEntry)
 {
@@ -123,22 +118,27 @@ void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
 void MarkerFileLink::WriteEditedMarkers(StoredPart& ioPart) const
 {
     const bool isUnsure = mKnown.mTold && mKnown.mTold->mIsUnsure;
+    const auto isUntold = [](const auto& inEdit) {
+        return !IsMadeHere(inEdit.first) || inEdit.first == kOfOldDocument;
+    };
     StoredPart list;
     for (const Entry* const entry : mMarkers.GetEntries()) {
         const MarkerRef& marker = entry->GetMarker();
-        const RecordRef inFilm = GetInFilm(*entry);
-        StoredEdits edits{entry->mPlacing};
-        if (entry->IsInList()) std::ranges::copy(marker->GetEdits(), edits.begin() + 1);
-        for (EditNumber& edit : edits) edit *= IsMadeHere(edit) && edit != kOfOldDocument;
-        if (edits == StoredEdits()) continue;
-        if (!list) list = ioPart.Section(kEditedMarkersKey);
-        StoredPart item = AddMarker(list, kEditedMarkerKey, *entry);
-        std::string numbers;
-        for (const EditNumber edit : edits) numbers += std::to_string(edit) + ' ';
-        item.Value(kEditsKey, numbers);
-        WriteRecord(item, kFirstMarkerKey, GetFirstRecord(*marker.Get()));
-        if (isUnsure) WriteRecord(item, kFormerMarkerKey, inFilm);
-        else if (!entry->IsInList() && !inFilm) WriteRecord(item, kFormerMarkerKey, marker->ShareRecord());
+        std::map<EditNumber, UInt32, std::greater<>> edits{{entry->mPlacing, 0}}; // with the values that they gave
+        for (std::size_t value = 0; entry->IsInList() && value < kMarkerValueCount; ++value)
+            edits[marker->GetEdits()[value]] |= 1U << value;
+        std::erase_if(edits, isUntold);
+        if (!edits.empty() && !list) list = ioPart.Section(kEditedMarkersKey);
+        for (auto& [number, editedValues] : edits) {
+            EditNumber edit = number;
+            StoredPart item = AddMarker(list, kEditedMarkerKey, *entry);
+            item.Value(kLastEditKey, edit);
+            item.Value(kEditedValuesKey, editedValues);
+            if (edit != edits.begin()->first) continue;
+            WriteRecord(item, kFirstMarkerKey, GetFirstRecord(*marker.Get()));
+            if (isUnsure) WriteRecord(item, kFormerMarkerKey, GetInFilm(*entry));
+            else if (!entry->IsInList()) WriteRecord(item, kFormerMarkerKey, marker->ShareRecord());
+        }
     }
     if (list) WriteFilms(ioPart);
 }
@@ -209,25 +209,25 @@ Markers::Entry& MarkerFileLink::ReadMarker(StoredPart& ioItem, std::string_view 
     return mMarkers.InsertRemoved(MakeObject<Marker>(record ? record : std::make_shared<Record>(markerID)));
 }
 
-// One that was cut and pasted may come several times. The later edit holds.
+// The last edit of a marker comes first.
 void MarkerFileLink::ReadEditedMarker(StoredPart& ioItem)
 {
     Entry& entry = ReadMarker(ioItem, kFormerMarkerKey);
     const MarkerRef marker = entry.GetMarker();
-    if (const RecordRef first = ReadRecord(ioItem, kFirstMarkerKey))
-        mKnown.mTold->mFirstRecords.insert_or_assign(marker->GetGUID(), WithID(first, marker->GetRecord()));
-    if (mKnown.mTold->mIsUnsure) entry.mInFilm = ReadRecord(ioItem, kFormerMarkerKey);
-    std::string text;
-    ioItem.Value(kEditsKey, text);
-    std::istringstream numbers(text);
-    const auto read = [&](EditNumber& outEdit) {
-        EditNumber edit = 0;
-        numbers >> edit;
-        outEdit = std::max(outEdit, std::min(edit & ~EditNumber{1}, mKnown.mArrival)); // a clock may have been wrong
-    };
+    EditNumber edit = 0;
+    UInt32 editedValues = 0;
+    ioItem.Value(kLastEditKey, edit);
+    ioItem.Value(kEditedValuesKey, editedValues);
+    edit = std::min(edit & ~EditNumber{1}, mKnown.mArrival); // a clock may have been wrong
+    if (edit > entry.mPlacing) {
+        if (const RecordRef first = ReadRecord(ioItem, kFirstMarkerKey))
+            mKnown.mTold->mFirstRecords.insert_or_assign(marker->GetGUID(), WithID(first, marker->GetRecord()));
+        if (mKnown.mTold->mIsUnsure) entry.mInFilm = ReadRecord(ioItem, kFormerMarkerKey);
+        entry.mPlacing = edit;
+    }
     MarkerEdits edits = marker->GetEdits();
-    read(entry.mPlacing);
-    std::ranges::for_each(edits, read);
+    for (std::size_t value = 0; value < kMarkerValueCount; ++value)
+        if ((editedValues >> value & 1U) != 0) edits[value] = edit;
     Markers::SetEdits(entry, edits);
 }
 

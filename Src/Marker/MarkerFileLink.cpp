@@ -399,24 +399,24 @@ void MarkerFileLink::TellFilmOfDocument(FilmMarkers& ioFilm)
     const bool isUnchanged = state == ioFilm.GetState() && state != Guid();
     if (isUnsure && !isUnchanged) return;
     if (isUnsure) FindEditsOfOldDocument(ioFilm);
-    const auto keepIfGot = [this](EditNumber& ioEdit, bool inHadSame, bool inHasChanged) {
-        if (ioEdit > mKnown.mArrival || !(inHadSame || inHasChanged)) ioEdit = 0;
-    };
     for (const Entry* const entry : mMarkers.GetEntries()) {
         const Guid markerID = entry->GetMarker()->GetGUID();
         const MarkerVersion* const inFilm = ioFilm.Find(markerID);
         const RecordRef now = inFilm && inFilm->mIsThere ? inFilm->mRecord : nullptr;
         const auto isFromOutside = [&](std::size_t inValue) { return now && !IsMadeHere(inFilm->mEdits[inValue]); };
-        RecordRef then = isUnchanged && now ? now : Shift(entry->mInFilm, mKnown.mOrigin);
+        RecordRef then = isUnchanged ? now : Shift(entry->mInFilm, mKnown.mOrigin);
         // One that was new then has come into the film as it was at first.
         if (const auto first = firstRecords.find(markerID);
             !then && entry->IsInList() && isFromOutside(kMarkerValue_ID) && first != firstRecords.end())
             then = Shift(first->second, mKnown.mOrigin);
         MarkerVersion got = GetVersion(*entry);
+        const auto hasGot = [&](std::size_t inValue) {
+            return HaveSame(inValue, *got.mRecord, *then) ||
+                   (isFromOutside(inValue) && !HaveSame(inValue, *now, *then));
+        };
         for (std::size_t value = 0; value < kMarkerValueCount; ++value)
-            keepIfGot(got.mEdits[value], then && HaveSame(value, *got.mRecord, *then),
-                      then && isFromOutside(value) && !HaveSame(value, *now, *then));
-        keepIfGot(got.mPlacing, got.mIsThere == bool(then), bool(now) != bool(then));
+            got.mEdits[value] *= got.mEdits[value] <= mKnown.mArrival && then && hasGot(value);
+        got.mPlacing *= got.mPlacing <= mKnown.mArrival && (got.mIsThere == bool(then) || bool(now) != bool(then));
         ioFilm.Hear(markerID, got);
     }
 }

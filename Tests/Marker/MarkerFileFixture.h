@@ -92,6 +92,23 @@ protected:
         mManager.emplace(mWorker);
     }
 
+    /// Starts a session for each road, with these records in the film, opens the document and edits the sound's markers and
+    /// then the picture's.
+    void EditAfterOpening(const std::string& inText, const TestMarkerFile::Records& inRecords,
+                          const std::function<void()>& inCheck)
+    {
+        for (const auto& film : {LoadFast<IMasterClip>(inText), LoadGenerally<IMasterClip>(inText)}) {
+            StartNewSession();
+            mFile->SetRecords(inRecords);
+            Reopen(film);
+            for (const Guid& mediaType : {kMediaType_Audio, kMediaType_Video}) {
+                Add(GetMarkers(film->GetClip(mediaType, 0)), "w", 2);
+                Settle();
+            }
+            inCheck();
+        }
+    }
+
     /// Starts a session for each road, opens the document while its film is linked to the copy, and links the film. That has
     /// the records as no session has seen them.
     void OpenWithCopy(const std::string& inText, const TestMarkerFile::Ref& inCopy,

@@ -658,14 +658,20 @@ TEST_F(MarkerFileTest, AnUndoHoldsAfterTheNextOpeningAlsoInACopyThatWasMadeBefor
                  [](const IMarkersRef& inMarkers) { EXPECT_EQ(Describe(inMarkers), "a@10 b@20"); });
 }
 
-TEST_F(MarkerFileTest, SavedAgainADocumentSaysTheSameOfAnEditThatWaitsForTheNextFilm)
+TEST_F(MarkerFileTest, SavedAgainADocumentSaysTheSameOfAnEditThatWaitsForTheNextFilmInEachLocale)
 {
+    struct FrenchNumbers : std::numpunct<char> {
+        char do_thousands_sep() const override { return ' '; }
+        std::string do_grouping() const override { return "\3"; }
+    };
     Settle();
     Relink(MakeObject<TestMarkerFile>(u"/films/other.mov"));
     mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(12)));
     const std::string text = Save(mFilm);
+    const std::locale previous = std::locale::global(std::locale(std::locale::classic(), new FrenchNumbers));
     for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)})
         EXPECT_EQ(Save(film), text);
+    std::locale::global(previous);
 }
 
 // They take the values of a section that they don't know for those of the list.
@@ -691,7 +697,7 @@ TEST_F(MarkerFileTest, OtherReadersFindTheListsOwnValuesBesideWhatItTellsOfFilms
          ++section)
         inSections += section->str();
     const std::set<std::string> keys = getKeys(inSections);
-    EXPECT_THAT(keys, testing::IsSupersetOf({"MarkerInFile", "Edits", "FilePath"}));
+    EXPECT_THAT(keys, testing::IsSupersetOf({"MarkerInFile", "EditedValues", "FilePath"}));
     for (const std::string& own : getKeys(ownPart)) EXPECT_FALSE(keys.contains(own)) << own;
 }
 
@@ -1758,6 +1764,109 @@ TEST_F(MarkerFileTest, WhatADocumentHasWaitingReachesTheFilmWithTheNextEditOfAny
     }
 }
 
+TEST_F(MarkerFileTest, AnUndoneRemovalStaysUndoneThoughAFormerVersionOfTheProjectIsOpenedBesideTheLast)
+{
+    Settle();
+    Remove(u"a");
+    const std::string former = Save(mFilm);
+    mProject.Undo();
+    Settle();
+    const std::string last = Save(mFilm);
+    StartNewSession();
+    for (const std::string& text : {last, former}) {
+        Add(Reopen(LoadFast<IMasterClip>(text)), "w", 2);
+        Settle();
+    }
+    EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, AFilmThatWasReadAfterTheOpeningKeepsWhatChangesThereWhileACopyIsLinked)
+{
+    mProject.Execute(Add(mVideo, "v", 1)->CreateSetMarkerCommentsAction(u"said"));
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+    const IMasterClipRef film = LoadFast<IMasterClip>(Save(mFilm));
+    StartNewSession();
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    mFile->SetRecords(records);
+    Reopen(film);
+    Relink(MasterClipRef(film), copy);
+    records[0]->SetComment(u"changed");
+    OpenWithCopy(Save(film), copy, records,
+                 [](const IMarkersRef& inMarkers) { EXPECT_EQ(inMarkers->GetMarker(u"v")->GetComment(), u"changed"); });
+}
+
+TEST_F(MarkerFileTest, AMarkerThatIsRemovedBeforeAProjectFindsItsFilmLeavesThatThoughItCameThereAfterTheSave)
+{
+    Settle();
+    Add(mVideo, "v", 1);
+    const IMasterClipRef film = LoadFast<IMasterClip>(Save(mFilm));
+    Settle();
+    StartNewSession();
+    Remove(GetMarkers(film->GetClip(kMediaType_Video, 0)), u"v");
+    Reopen(film);
+    EXPECT_EQ(Describe(mFile->GetRecords()), "a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, AMarkerThatTheFilmLostRightAfterTheSaveComesBackWhenAnotherProgramAddsItAgain)
+{
+    Settle();
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    Remove(u"a");
+    const std::string text = Save(mFilm);
+    Settle();
+    StartNewSession();
+    const IMarkersRef markers = Reopen(LoadFast<IMasterClip>(text));
+    EXPECT_EQ(Describe(markers), "b@20");
+    mFile->SetRecords(records);
+    Settle();
+    EXPECT_EQ(Describe(markers), "a@10 b@20");
+}
+
+// The film may have got a saved edit before that was changed there, but none that was made since the opening.
+TEST_F(MarkerFileTest, WhatHasChangedInAFilmMeanwhileHoldsOverASavedEditAndNotOverALaterOne)
+{
+    Settle();
+    const auto edit = [&](const IMasterClipRef& inFilm) {
+        const IMarkersRef markers = GetMarkers(inFilm->GetClip(kMediaType_Video, 0));
+        mProject.Execute(markers->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    };
+    const std::string before = Save(mFilm);
+    edit(mFilm);
+    const std::string after = Save(mFilm);
+    const TestMarkerFile::Records records{MakeRecord("a", 10)};
+    records[0]->SetComment(u"changed");
+    for (const bool isSaved : {true, false}) {
+        SCOPED_TRACE(isSaved);
+        StartNewSession();
+        mFile->SetRecords(records);
+        const IMasterClipRef film = LoadFast<IMasterClip>(isSaved ? after : before);
+        if (!isSaved) edit(film);
+        Add(Reopen(film), "w", 2);
+        Settle();
+        EXPECT_EQ(mFile->GetRecords()[1]->GetComment(), isSaved ? u"changed" : u"said");
+    }
+}
+
+TEST_F(MarkerFileTest, ASavedEditWhoseClockWasAheadHoldsOverNoLaterOne)
+{
+    mFile->mIsWritable = false;
+    Settle();
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    const std::string text =
+        std::regex_replace(Save(mFilm), std::regex("(<LastEdit>)[0-9]{2,}"), "$018999999999999999998");
+    mFile->mIsWritable = true;
+    StartNewSession();
+    const IMasterClipRef film = LoadFast<IMasterClip>(text);
+    const IMarkersRef markers = Reopen(film);
+    mProject.Execute(
+        GetMarkers(film->GetClip(kMediaType_Audio, 0))->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"later"));
+    Settle();
+    Add(markers, "w", 2);
+    Settle();
+    EXPECT_EQ(mFile->GetRecords()[1]->GetComment(), u"later");
+}
+
 // Each value has a number of its own, also in a document.
 TEST_F(MarkerFileTest, ASavedCommentHoldsThoughAnotherClipHasRenamedTheMarkerSince)
 {
@@ -1768,18 +1877,10 @@ TEST_F(MarkerFileTest, ASavedCommentHoldsThoughAnotherClipHasRenamedTheMarkerSin
     mProject.Execute(mAudio->GetMarker(u"v")->CreateSetMarkerNameAction(u"renamed"));
     const std::string text = Save(mFilm);
     mFile->mIsWritable = true;
-    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
-        const TestMarkerFile::Records records = mFile->GetRecords();
-        StartNewSession();
-        Reopen(film);
-        for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio}) {
-            Add(GetMarkers(film->GetClip(mediaType, 0)), "w", 2);
-            Settle();
-        }
+    EditAfterOpening(text, mFile->GetRecords(), [&] {
         EXPECT_EQ(Describe(mFile->GetRecords()), "renamed@1 w@2 w@2 a@10 b@20");
         EXPECT_EQ(mFile->GetRecords()[0]->GetComment(), u"last");
-        mFile->SetRecords(records);
-    }
+    });
 }
 
 TEST_F(MarkerFileTest, AMarkerWhoseSecondPasteWasUndoneWhileTheFilmWasAwayReachesThat)
@@ -1814,16 +1915,8 @@ TEST_F(MarkerFileTest, AMarkerThatWasPastedBackAndRemovedAgainStaysAway)
     Remove(u"a");
     const std::string text = Save(mFilm);
     mFile->mIsWritable = true;
-    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
-        StartNewSession();
-        mFile->SetRecords({MakeRecord("a", 10), MakeRecord("b", 20)});
-        Reopen(film);
-        for (const Guid& mediaType : {kMediaType_Audio, kMediaType_Video}) {
-            Add(GetMarkers(film->GetClip(mediaType, 0)), "w", 2);
-            Settle();
-        }
-        EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 b@20");
-    }
+    EditAfterOpening(text, {MakeRecord("a", 10), MakeRecord("b", 20)},
+                     [&] { EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 b@20"); });
 }
 
 // The sound's list has followed the removal, and is older than the undo.
@@ -1836,17 +1929,7 @@ TEST_F(MarkerFileTest, AMarkerWhoseRemovalWasUndoneWhileTheFilmWasLockedComesBac
     mProject.Undo();
     const std::string text = Save(mFilm);
     mFile->mIsWritable = true;
-    const TestMarkerFile::Records records = mFile->GetRecords();
-    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
-        StartNewSession();
-        mFile->SetRecords(records);
-        Reopen(film);
-        for (const Guid& mediaType : {kMediaType_Audio, kMediaType_Video}) {
-            Add(GetMarkers(film->GetClip(mediaType, 0)), "w", 2);
-            Settle();
-        }
-        EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 a@10 b@20");
-    }
+    EditAfterOpening(text, mFile->GetRecords(), [&] { EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 a@10 b@20"); });
 }
 
 TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadLosesNoMarker)
