@@ -29,17 +29,23 @@ public:
     bool mHasLostLock = false;
 };
 
+/// Gives the lock back also after an exception, which would else keep other readers out until the next edit.
+struct Unlocker {
+    ~Unlocker() { mDataLock->Unlock(mLockID); }
+    const IDataLockRef& mDataLock;
+    const UInt32 mLockID;
+};
+
 }
 
 SN::IAudioGeneratorRef MakeAudioGraph(const ISequenceRef& inSequence, const IDataLockRef& inDataLock)
 {
-    SN::IAudioGeneratorRef graph;
     const auto reader = MakeObject<Reader>();
     UInt32 lockID = 0;
-    if (!inDataLock->Lock(reader, lockID)) return graph; // an edit has it
-    if (const std::lock_guard reading(reader->mReading); !reader->mHasLostLock) graph = MakeAudioGraph(inSequence);
-    inDataLock->Unlock(lockID);
-    return graph;
+    if (!inDataLock->Lock(reader, lockID)) return {}; // an edit has it
+    const Unlocker unlocker{inDataLock, lockID};
+    const std::lock_guard reading(reader->mReading);
+    return reader->mHasLostLock ? SN::IAudioGeneratorRef() : MakeAudioGraph(inSequence);
 }
 
 SN::IAudioGeneratorRef MakeAudioGraph(const ISequenceRef& inSequence)
