@@ -93,7 +93,8 @@ public:
     TickTime AlignTimeToNearestFrame(const TickTime& inTime, const Guid& inMediaType) const;
     /// A time between frames goes to the next one away from zero. kMediaType_Any leaves it alone.
     TickTime SnapTimeOutwardToMediaType(const TickTime& inTime, const Guid& inMediaType) const;
-    /// The nearest offset of whole frames that leaves the first item at zero or later. The selection must not be empty.
+    /// The offset for items that are added or moved, which go onto the frames of this sequence first. It takes the first one
+    /// to the frame nearest to where inHorizontalOffset would, at zero or later. The selection must not be empty.
     TickTime AlignOffsetForMove(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
                                 const Guid& inAlignToMediaType) const;
 

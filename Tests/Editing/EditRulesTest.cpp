@@ -422,13 +422,12 @@ TEST_F(EditRules, AClipOfAFilmWithAnotherFrameRateStartsWhereItIsPasted)
     const std::tuple<const char*, double, const char*> pastes[] = {
         {"0.1-1.1", 0, "0-1"}, // between two frames of the other film
         {"0.1-1.1", 1, "1-2"},
-        {"V0: 0.9-2 | A0: 0.4-2", 1, "V0: 1-2.08 | A0: 0.48-2.08"}}; // its sound begins before it
+        {"V0: 8f-38f | A0: 4f-38f", 1, "V0: 1.16-2.16 | A0: 1-2.16"}}; // its sound begins before it
     for (const auto& [layout, place, pasted] : pastes) {
-        const Timeline film(layout);
-        const TickTime start = film.GetClip("V0", 1)->GetStart();
+        const ITrackItemSelectionRef clips = Timeline(layout).Take({1})->CloneWithItemCopies();
+        const TickTime start = ITrackItemGroupRef(clips)->GetStart();
         TestTimeline timeline = TestTimeline::Empty(1, qelmediatypes::kFrameRate_VideoPAL);
-        timeline.CheckEdit(timeline.Overwrite(film.Take({1})->CloneWithItemCopies(), place - start.ToSeconds()),
-                           pasted);
+        timeline.CheckEdit(timeline.Overwrite(clips, place - start.ToSeconds()), pasted);
     }
 }
 

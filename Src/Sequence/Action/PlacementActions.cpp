@@ -443,17 +443,8 @@ IActionRef SequenceEditor::CreateAddItemsAction(const ITrackItemSelectionRef& in
                                                 bool inInsert, bool inInsertFromFirstOverlap,
                                                 bool inLockUnselectedTracks, const Guid& inAlignToMediaType)
 {
-    const TrackItemSelectionRef selection = RequireItems(inSelection);
-    const TrackItems& items = selection->GetTrackItems();
-    const auto picture = std::ranges::find_if(
-        items, [](const TrackItemRef& inItem) { return inItem->GetMediaType() == kMediaType_Video; });
-    const bool hasPictures = picture != items.end();
-    const Guid& mediaType = hasPictures ? kMediaType_Video : inAlignToMediaType;
-    const TickTime start = (hasPictures ? *picture : items.front())->GetStart();
-    // They go onto the frames of this sequence before they move.
-    const TickTime frame = mSequence.AlignTimeToNearestFrame(start, mediaType);
-    const TickTime offset = AlignWholeOffset(mSequence, frame, start + inHorizontalOffset - frame, mediaType);
-    return CreateAction(SequenceAddItemsAction{&mSequence, selection, offset, inVideoVerticalOffset,
+    const TickTime offset = mSequence.AlignOffsetForMove(inSelection, inHorizontalOffset, inAlignToMediaType);
+    return CreateAction(SequenceAddItemsAction{&mSequence, inSelection, offset, inVideoVerticalOffset,
                                                inAudioVerticalOffset, inAlignToMediaType, inTracks, TrackIndexMap(),
                                                inInsert, inInsertFromFirstOverlap, inLockUnselectedTracks});
 }

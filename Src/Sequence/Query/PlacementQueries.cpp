@@ -18,7 +18,9 @@ TickTime Sequence::AlignOffsetForMove(const ITrackItemSelectionRef& inSelection,
 {
     const TrackItemSelectionRef selection = RequireItems(inSelection);
     const Guid& mediaType = selection->ContainsMediaType(kMediaType_Video) ? kMediaType_Video : inAlignToMediaType;
-    return AlignWholeOffset(*this, selection->GetHeadItem()->GetStart(), inHorizontalOffset, mediaType);
+    const TickTime start = selection->GetHeadItem()->GetStart();
+    return std::max(AlignTimeToNearestFrame(start + inHorizontalOffset, mediaType), kTime_Zero) -
+           AlignTimeToNearestFrame(start, mediaType);
 }
 
 // Whether one of the clips plays the sequence: nested at any depth, or through media that was made from it.

@@ -146,7 +146,8 @@ static TickTime GetLegalSlideOffset(const Sequence& inSequence, const SlidingRun
             offset.IsBackward() ? run.GetLast()->GetTailTransition() : run.GetFirst()->GetHeadTransition();
         LimitByTransition(run.GetTransitionRoom(trailing), offset);
     }
-    offset.Align(inSequence.AlignOffsetForMove(inSelected.mItems, offset.Get(), offset.GetMediaType()));
+    const TickTime start = inSelected.mItems->GetStart();
+    offset.Align(AlignWholeOffset(inSequence, start, offset.Get(), offset.GetMediaType()));
     return offset.Get();
 }
 
