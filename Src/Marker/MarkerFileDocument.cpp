@@ -124,6 +124,8 @@ void MarkerFileLink::WriteEditedMarkers(StoredPart& ioPart) const
     StoredPart list;
     for (const Entry* const entry : mMarkers.GetEntries()) {
         const MarkerRef& marker = entry->GetMarker();
+        // One that was removed, pasted and removed again has several entries.
+        if (std::ranges::max(mMarkers.FindEntries(marker->GetGUID()), {}, &Entry::GetRank) != entry) continue;
         std::map<EditNumber, UInt32, std::greater<>> edits{{entry->mPlacing, 0}}; // with the values that they gave
         for (std::size_t value = 0; entry->IsInList() && value < kMarkerValueCount; ++value)
             edits[marker->GetEdits()[value]] |= 1U << value;

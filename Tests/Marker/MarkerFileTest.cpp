@@ -1914,6 +1914,7 @@ TEST_F(MarkerFileTest, AMarkerThatWasPastedBackAndRemovedAgainStaysAway)
     mFile->mIsWritable = false;
     Remove(u"a");
     const std::string text = Save(mFilm);
+    EXPECT_EQ(Save(LoadFast<IMasterClip>(text)), text);
     mFile->mIsWritable = true;
     EditAfterOpening(text, {MakeRecord("a", 10), MakeRecord("b", 20)},
                      [&] { EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 b@20"); });
