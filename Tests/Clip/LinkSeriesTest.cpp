@@ -1254,6 +1254,23 @@ TEST_F(LinkSeriesTest, AFilmKeepsItsSoundBesideGradedPictures)
     }
 }
 
+TEST_F(LinkSeriesTest, AFilmKeepsTheSoundThatASecondCameraHasTaken)
+{
+    const auto open = [](const UTF16String& inPath, const ChannelTypes& inAudio = {kMono}) {
+        return OpenNamed(inPath, 1000, 100, inAudio);
+    };
+    const IMediaRef sound = open(u"second.mov");
+    sound->RemoveStreams(/*inKeepVideo=*/false, /*inKeepAudio=*/true);
+    for (const ChannelTypes& ownSound : {ChannelTypes{}, {kMono}})
+        for (const IMediaRef& pictures : {open(u"first.mov"), open(u"graded.mov", {})}) {
+            const MasterClipRef masterClip = Import({open(u"first.mov", ownSound), sound});
+            const AudioClipRef clip = PlaceAudio(masterClip, static_cast<UInt32>(ownSound.size()));
+            const IMediaRef second = open(u"second.mov");
+            Link(masterClip, {pictures, second});
+            EXPECT_EQ(GetPlayedMedia(clip->GetSecondaryContents()[0]->GetContent()), second);
+        }
+}
+
 TEST_F(LinkSeriesTest, AFilmGoesOnWithItsOwnPicturesOfAFileThatHasSeveral)
 {
     const auto open = [](const UTF16String& inPath) {
