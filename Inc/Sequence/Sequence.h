@@ -93,10 +93,12 @@ public:
     TickTime AlignTimeToNearestFrame(const TickTime& inTime, const Guid& inMediaType) const;
     /// A time between frames goes to the next one away from zero. kMediaType_Any leaves it alone.
     TickTime SnapTimeOutwardToMediaType(const TickTime& inTime, const Guid& inMediaType) const;
-    /// The offset for items that are added or moved, which go onto the frames of this sequence first. It takes the first one
-    /// to the frame nearest to where inHorizontalOffset would, at zero or later. The selection must not be empty.
+    /// The nearest offset of whole frames that leaves the first item at zero or later. The selection must not be empty.
     TickTime AlignOffsetForMove(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
                                 const Guid& inAlignToMediaType) const;
+    /// The same for items that are added. These go onto the frames of this sequence before they move.
+    TickTime AlignOffsetForAddition(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
+                                    const Guid& inAlignToMediaType) const;
 
     /// Adds the first clip that a ripple moves on each unlocked track, and the clips that are linked to it and overlap
     /// it. A clip that starts before the position stays; with inSkipClipAtPosition also one that starts there.

@@ -176,10 +176,8 @@ TEST_F(PlacementQueriesTest, AMoveIsWholeFramesAndNeverBeforeZero)
 {
     const struct {
         const char *mClips, *mOffset, *mAligned;
-    } cases[] = {{"V0: 1-2", "0.51", "0.5"},    {"V0: 1-2", "-5", "-1"},
-                 {"V0: 1.05-2", "0.45", "13f"}, // from 1+2f, where it goes first
-                 {"V0: 1.03-2", "-5", "-1+1f"}, {"A0: 1.03-2", "-5", "-1.03"},
-                 {"A0: 1-2", "0.51", "0.51"},   {"V0: 2-3 | A0: 1.03-3", "-5", "-1+1f"}};
+    } cases[] = {{"V0: 1-2", "0.51", "0.5"},    {"V0: 1-2", "-5", "-1"},     {"V0: 1.03-2", "-5", "-1"},
+                 {"A0: 1.03-2", "-5", "-1.03"}, {"A0: 1-2", "0.51", "0.51"}, {"V0: 2-3 | A0: 1.03-3", "-5", "-1"}};
     for (const auto& [clips, offset, aligned] : cases) {
         const TestTimeline timeline = Make(clips);
         EXPECT_EQ(Text(Impl(timeline)->AlignOffsetForMove(Pick(timeline, clips), Time(offset), kMediaType_Any)),

@@ -109,8 +109,11 @@ public:
         const bool hasAudio = mSelection->ContainsMediaType(kMediaType_Audio);
         if (hasVideo) GoToVideoTracks();
         if (hasAudio) GoToAudioTracks(audioTracks);
-        GroupApplyOffsetAction{mSelection, std::max(mEdit.mHorizontalOffset, -mSelection->GetStart())}.Commit(
-            mTransaction);
+        // Sound that stays between frames may have less room before it.
+        const Guid& mediaType = hasVideo ? kMediaType_Video : mEdit.mMediaType;
+        const TickTime offset =
+            AlignWholeOffset(*mSequence.Get(), mSelection->GetStart(), mEdit.mHorizontalOffset, mediaType);
+        GroupApplyOffsetAction{mSelection, offset}.Commit(mTransaction);
 
         CommitLockingOthers(mEdit.mLockUnselectedTracks, mSequence, mSelection, [&] {
             MakeRoom();
@@ -443,7 +446,7 @@ IActionRef SequenceEditor::CreateAddItemsAction(const ITrackItemSelectionRef& in
                                                 bool inInsert, bool inInsertFromFirstOverlap,
                                                 bool inLockUnselectedTracks, const Guid& inAlignToMediaType)
 {
-    const TickTime offset = mSequence.AlignOffsetForMove(inSelection, inHorizontalOffset, inAlignToMediaType);
+    const TickTime offset = mSequence.AlignOffsetForAddition(inSelection, inHorizontalOffset, inAlignToMediaType);
     return CreateAction(SequenceAddItemsAction{&mSequence, inSelection, offset, inVideoVerticalOffset,
                                                inAudioVerticalOffset, inAlignToMediaType, inTracks, TrackIndexMap(),
                                                inInsert, inInsertFromFirstOverlap, inLockUnselectedTracks});

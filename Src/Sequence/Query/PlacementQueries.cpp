@@ -18,9 +18,16 @@ TickTime Sequence::AlignOffsetForMove(const ITrackItemSelectionRef& inSelection,
 {
     const TrackItemSelectionRef selection = RequireItems(inSelection);
     const Guid& mediaType = selection->ContainsMediaType(kMediaType_Video) ? kMediaType_Video : inAlignToMediaType;
-    const TickTime start = selection->GetHeadItem()->GetStart();
-    return std::max(AlignTimeToNearestFrame(start + inHorizontalOffset, mediaType), kTime_Zero) -
-           AlignTimeToNearestFrame(start, mediaType);
+    return AlignWholeOffset(*this, selection->GetHeadItem()->GetStart(), inHorizontalOffset, mediaType);
+}
+
+TickTime Sequence::AlignOffsetForAddition(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
+                                          const Guid& inAlignToMediaType) const
+{
+    const TrackItemSelectionRef selection = RequireItems(inSelection);
+    const Guid& mediaType = selection->ContainsMediaType(kMediaType_Video) ? kMediaType_Video : inAlignToMediaType;
+    const TickTime start = selection->GetStart(), target = std::max(start + inHorizontalOffset, kTime_Zero);
+    return AlignTimeToNearestFrame(target, mediaType) - AlignTimeToNearestFrame(start, mediaType);
 }
 
 // Whether one of the clips plays the sequence: nested at any depth, or through media that was made from it.
@@ -86,7 +93,7 @@ SequenceResult SequenceEditor::QueryAddItems(const ITrackItemSelectionRef& inSel
 {
     const TrackItemSelectionRef selection = TrackItemSelection::Require(inSelection);
     if (selection->GetItemCount() == 0) return kSequenceResult_InvalidSelection;
-    const TickTime offset = mSequence.AlignOffsetForMove(inSelection, inHorizontalOffset, inAlignToMediaType);
+    const TickTime offset = mSequence.AlignOffsetForAddition(inSelection, inHorizontalOffset, inAlignToMediaType);
     if (inCheckCircularDependencies && PlaysSequence(*selection.Get(), &mSequence))
         return kSequenceResult_CircularDependency;
 
@@ -120,9 +127,11 @@ SequenceResult SequenceEditor::QueryMoveItems(const ITrackItemSelectionRef& inSe
                                               const Guid& inAlignToMediaType, bool inCheckCircularDependencies, bool*,
                                               ITrackItemGroupRef* outFeedbackGroup)
 {
-    return QueryAddItems(CopyItemsToMove(mSequence, inSelection), inHorizontalOffset, inVideoVerticalOffset,
-                         inAudioVerticalOffset, inInsert, {}, inAlignToMediaType, inCheckCircularDependencies, nullptr,
-                         outFeedbackGroup);
+    const TrackItemSelectionRef items = CopyItemsToMove(mSequence, inSelection);
+    if (items->GetItemCount() == 0) return kSequenceResult_InvalidSelection;
+    const TickTime offset = mSequence.AlignOffsetForMove(items, inHorizontalOffset, inAlignToMediaType);
+    return QueryAddItems(items, offset, inVideoVerticalOffset, inAudioVerticalOffset, inInsert, {}, inAlignToMediaType,
+                         inCheckCircularDependencies, nullptr, outFeedbackGroup);
 }
 
 }

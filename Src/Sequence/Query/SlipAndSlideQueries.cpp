@@ -146,8 +146,7 @@ static TickTime GetLegalSlideOffset(const Sequence& inSequence, const SlidingRun
             offset.IsBackward() ? run.GetLast()->GetTailTransition() : run.GetFirst()->GetHeadTransition();
         LimitByTransition(run.GetTransitionRoom(trailing), offset);
     }
-    const TickTime start = inSelected.mItems->GetStart();
-    offset.Align(AlignWholeOffset(inSequence, start, offset.Get(), offset.GetMediaType()));
+    offset.Align(inSequence.AlignOffsetForMove(inSelected.mItems, offset.Get(), offset.GetMediaType()));
     return offset.Get();
 }
 
