@@ -133,10 +133,12 @@ void MarkerFileLink::WriteEditedMarkers(StoredPart& ioPart) const
         if (!edits.empty() && !list) list = ioPart.Section(kEditedMarkersKey);
         for (auto& [number, editedValues] : edits) {
             EditNumber edit = number;
+            const bool isLast = edit == edits.begin()->first;
+            if (editedValues == 0 && !isLast) continue; // the last edit counts for the placing, too
             StoredPart item = AddMarker(list, kEditedMarkerKey, *entry);
             item.Value(kLastEditKey, edit);
             item.Value(kEditedValuesKey, editedValues);
-            if (edit != edits.begin()->first) continue;
+            if (!isLast) continue;
             WriteRecord(item, kFirstMarkerKey, GetFirstRecord(*marker.Get()));
             if (isUnsure) WriteRecord(item, kFormerMarkerKey, GetInFilm(*entry));
             else if (!entry->IsInList()) WriteRecord(item, kFormerMarkerKey, marker->ShareRecord());
