@@ -2,6 +2,7 @@
 #include <Sonarium/TestAudioFile.h>
 #include <atomic>
 #include <fstream>
+#include <sstream>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <thread>
@@ -174,6 +175,25 @@ TEST(AudioFile, IsValidForAsLongAsTheDiskHasItsSoundWhateverElseIsWrittenIntoIt)
     EXPECT_TRUE(withMetadata->IsValid(true));
     std::filesystem::resize_file(path, size - 4);
     EXPECT_FALSE(withMetadata->IsValid(true));
+}
+
+TEST(AudioFile, IsMeasuredRightOnceItHasGotMetadataBeforeItsSound)
+{
+    const TestFolder folder;
+    const std::filesystem::path path(folder.GetPath("ramp.wav"));
+    const auto file = MakeTestAudioFile(path.u16string(), 1, 10000, GetRamp);
+    ASSERT_EQ(file->Build({}, {}), 0);
+    AudioBuffer buffer;
+    buffer.Init(1, 10);
+    file->ReadAudioData(0, buffer); // it stays open
+    std::stringstream text;
+    text << std::ifstream(path, std::ios::binary).rdbuf();
+    std::string bytes = text.str();
+    bytes.insert(bytes.find("data"), std::string("_PMX\x08\0\0\0metadata", 16));
+    std::ofstream(path, std::ios::binary) << bytes;
+    EXPECT_TRUE(file->IsValid(true));
+    file->ReadAudioData(6000, buffer);
+    EXPECT_EQ(buffer.GetChannel(0)[5], GetRamp(0, 6005));
 }
 
 TEST(AudioFile, ManyAreReadWithFewOpenFiles)

@@ -91,7 +91,7 @@ struct AudioFile::Data {
     const AudioFileRenderer mRenderer;
     const std::shared_ptr<AudioFileSummary> mSummary = std::make_shared<AudioFileSummary>();
     std::atomic<Result> mStatus{0};
-    std::atomic<Ulvo::UInt64> mSize{0}; // of the complete file, when it was built or opened
+    std::atomic<Ulvo::UInt64> mSize{0}; // of the complete file, when it was built, opened or looked into
     std::atomic<SInt64> mNumFrames{0};  // less than mInfo says once the end was found earlier
     std::mutex mBuildLock;              // held through a build
 
@@ -117,9 +117,15 @@ struct AudioFile::Data {
     // Whether the disk still has all of the sound. Its file may also have got metadata, or lost some.
     bool IsOnDisk()
     {
+        const Ulvo::UInt64 size = Ulvo::File::SizeOnDisk(GetPath());
+        if (size == mSize) return true;
         SF_INFO info{};
-        return Ulvo::File::SizeOnDisk(GetPath()) == mSize ||
-               (OpenSoundFile(GetPath(), SFM_READ, info) && info.frames >= mInfo.mDuration.ToFrame64(mInfo.mFrameRate));
+        if (!OpenSoundFile(GetPath(), SFM_READ, info)) return false;
+        if (info.frames < mInfo.mDuration.ToFrame64(mInfo.mFrameRate)) return false;
+        const std::lock_guard lock(mReadLock);
+        mFile.reset(); // it may have its sound at another place now
+        mSize = size;
+        return true;
     }
     Result GetFailure() const { return Ulvo::ResultSucceeded(mStatus) ? Ulvo::kResult_FileNotFound : mStatus.load(); }
     Result Render(const ZB::IAbortRef& inAbort);
