@@ -51,9 +51,9 @@ void FilmLink::TakeStreams(const std::vector<IMediaRef>& inMedia)
         if (media->HasStream(kMediaType_Audio)) mStreams.push_back({kMediaType_Audio, media});
 }
 
-// Files with pictures are the camera's, but for one that only another recorder has had. Those of sound alone are known by
-// their names. If one is unknown and a recorder lacks its own, their order tells which recorder each is of. One too many is
-// of a recorder that is new to the film.
+// Files are known by their names. An unknown one with pictures is the camera's if that has no sound yet, as beside graded
+// pictures. With an unknown one of sound, and a recorder that lacks its own, the order tells which recorder each is of. One
+// too many is of a recorder that is new to the film.
 void FilmLink::FindRecorders()
 {
     std::set<SInt32> missing; // recorders whose sound has no file yet
@@ -66,11 +66,14 @@ void FilmLink::FindRecorders()
         for (NewStream& stream : mStreams)
             if (AreOfOneFile(stream.mMedia, inFile)) stream.mRecorder = inRecorder;
     };
+    const auto isSoundOfCamera = [](const NewStream& inStream) {
+        return inStream.mMediaType == kMediaType_Audio && inStream.mRecorder == 0;
+    };
     for (const NewStream& stream : mStreams) {
-        if (stream.mRecorder >= 0 || !stream.mMedia->HasStream(kMediaType_Video)) continue;
+        if (!stream.mMedia->HasStream(kMediaType_Video)) continue;
         const auto knows = [&](SInt32 inRecorder) { return mFiles.KnowsName(inRecorder, stream.mMedia); };
-        const auto other = std::ranges::find_if(taken, knows);
-        give(stream.mMedia, other == taken.end() || knows(0) ? 0 : *other);
+        const bool isUnknown = std::ranges::none_of(taken, knows);
+        if (knows(0) || (isUnknown && std::ranges::none_of(mStreams, isSoundOfCamera))) give(stream.mMedia, 0);
     }
 
     const auto findOwner = [&](const NewStream& inStream) { // by name; or else one that is new to the film

@@ -1261,13 +1261,15 @@ TEST_F(LinkSeriesTest, AFilmKeepsTheSoundThatASecondCameraHasTaken)
     };
     const IMediaRef sound = open(u"second.mov");
     sound->RemoveStreams(/*inKeepVideo=*/false, /*inKeepAudio=*/true);
+    const std::vector<IMediaRef> links[] = {{open(u"first.mov"), open(u"second.mov")},
+                                            {open(u"graded.mov", {}), open(u"second.mov")},
+                                            {open(u"first_small.mov"), open(u"second_small.mov")}};
     for (const ChannelTypes& ownSound : {ChannelTypes{}, {kMono}})
-        for (const IMediaRef& pictures : {open(u"first.mov"), open(u"graded.mov", {})}) {
+        for (const std::vector<IMediaRef>& media : links) {
             const MasterClipRef masterClip = Import({open(u"first.mov", ownSound), sound});
             const AudioClipRef clip = PlaceAudio(masterClip, static_cast<UInt32>(ownSound.size()));
-            const IMediaRef second = open(u"second.mov");
-            Link(masterClip, {pictures, second});
-            EXPECT_EQ(GetPlayedMedia(clip->GetSecondaryContents()[0]->GetContent()), second);
+            Link(masterClip, media);
+            EXPECT_EQ(GetPlayedMedia(clip->GetSecondaryContents()[0]->GetContent()), media[1]);
         }
 }
 
