@@ -27,8 +27,8 @@ public:
     virtual std::vector<UInt32> GetRegisteredInputs() const = 0;
 
     /// Sets the ring, which must hold one block at least, and makes its last block the current one. The host keeps its
-    /// size as it is. It should hold a second: what the renderer asks for later than that is lost. An empty pointer ends
-    /// the input.
+    /// size as it is. It should hold a second, since renderers ask late: what the ring has no more then is lost. An empty
+    /// pointer ends the input.
     virtual void SetBuffer(const ObjectPtr<SN::AudioBuffer>& inBuffer, const FrameRate& inFrameRate,
                            UInt32 inBlockSize) = 0;
 
