@@ -404,7 +404,7 @@ void MarkerFileLink::TellFilmOfDocument(FilmMarkers& ioFilm)
         const MarkerVersion* const inFilm = ioFilm.Find(markerID);
         const RecordRef now = inFilm && inFilm->mIsThere ? inFilm->mRecord : nullptr;
         const auto isFromOutside = [&](std::size_t inValue) { return now && !IsMadeHere(inFilm->mEdits[inValue]); };
-        RecordRef then = isUnchanged ? now : Shift(entry->mInFilm, mKnown.mOrigin);
+        RecordRef then = isUnchanged && now ? now : Shift(entry->mInFilm, mKnown.mOrigin);
         // One that was new then has come into the film as it was at first.
         if (const auto first = firstRecords.find(markerID);
             !then && entry->IsInList() && isFromOutside(kMarkerValue_ID) && first != firstRecords.end())

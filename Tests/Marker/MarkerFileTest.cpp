@@ -1796,6 +1796,42 @@ TEST_F(MarkerFileTest, AFilmThatWasReadAfterTheOpeningKeepsWhatChangesThereWhile
                  [](const IMarkersRef& inMarkers) { EXPECT_EQ(inMarkers->GetMarker(u"v")->GetComment(), u"changed"); });
 }
 
+TEST_F(MarkerFileTest, AMarkerThatALockedFilmHasLostStaysAwayOnceThatIsFree)
+{
+    Settle();
+    const std::string before = Save(mFilm);
+    Remove(u"b");
+    Settle();
+    StartNewSession();
+    mFile->mIsWritable = false;
+    const IMasterClipRef film = LoadFast<IMasterClip>(before);
+    Reopen(film);
+    const std::string text = Save(film);
+    StartNewSession();
+    mFile->mIsWritable = true;
+    const IMarkersRef markers = Reopen(LoadFast<IMasterClip>(text));
+    Add(markers, "w", 2);
+    Settle();
+    EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 a@10");
+    EXPECT_EQ(Describe(markers), "w@2 a@10");
+}
+
+TEST_F(MarkerFileTest, AMarkerThatWasCutPastedAndEditedWhileTheFilmWasAwayKeepsTheEditWhicheverClipIsEditedNext)
+{
+    Settle();
+    const IMasterClipRef film = LoadFast<IMasterClip>(Save(mFilm));
+    mProject.mRoot->AddChild(film); // its file has not been found
+    const IMarkersRef markers = GetMarkers(film->GetClip(kMediaType_Video, 0));
+    const IMarkerRef marker = markers->GetMarker(u"a");
+    mProject.Execute(markers->CreateRemoveMarkerAction(marker));
+    mProject.Execute(markers->CreateAddMarkerAction(marker));
+    mProject.Execute(marker->CreateSetMarkerCommentsAction(u"said"));
+    EditAfterOpening(Save(film), mFile->GetRecords(), [&] {
+        EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 a@10 b@20");
+        EXPECT_EQ(mFile->GetRecords()[2]->GetComment(), u"said");
+    });
+}
+
 TEST_F(MarkerFileTest, AMarkerThatIsRemovedBeforeAProjectFindsItsFilmLeavesThatThoughItCameThereAfterTheSave)
 {
     Settle();
