@@ -89,7 +89,7 @@ public:
         };
         const auto first = mRange.mRequests.begin(), end = first + mRange.mNumRequests;
         const auto next = std::find_if(first, end, hasTime);
-        return next != end && next != first && next->mStart != (next - 1)->mEnd;
+        return next != end && next != first && (time < mRequest.mStart || !IsAskedUpTo(time));
     }
 
     /// Whether a later block may be nearer, or tell that the player stands.
@@ -113,7 +113,7 @@ public:
         const bool mayExpect = mRange.mHasBegun && !mRange.mHasMissed;
         const SInt64 frame = mayExpect && std::abs(inPlace.mFrame - expected) < mSize / 2 ? expected : inPlace.mFrame;
         const SInt64 numBetween = mRange.mHasBegun ? frame - mRange.mNextFrame : 0;
-        if (numBetween < 0 && mNumLeftOut == 0) return MakeMissing(-numBetween);
+        if (mNumLeftOut <= 0 && numBetween < mNumLeftOut) return MakeMissing(-numBetween);
         // What the renderer has left out, or the track for a moment, is recorded.
         const bool isLeftOut = numBetween == mNumLeftOut && mRequest.mTake == mRange.mTake;
         if (mNumLeftOut != 0 && numBetween > 0 && (isLeftOut || numBetween <= kMoment * mSize)) {
@@ -139,7 +139,7 @@ public:
         const SInt64 longest = kLongestInputGap.ToFrame64(mInput.mRate);
         const SInt64 numAhead = first - GetFrameBy(age), numBehind = GetFrameBy(0) - mInput.GetEndFrame();
         const bool hasMissed = numAhead < longest || IsAskedUpTo(mRequest.mStart.AddFrames(numAhead, mInput.mRate));
-        if (mNumLeftOut == 0 && numAhead > 0 && hasMissed) return MakeMissing(numAhead);
+        if (mNumLeftOut <= 0 && numAhead > -mNumLeftOut && hasMissed) return MakeMissing(numAhead);
         if (!IsStand(age)) {
             if (inNext != Next::kBlock && (mRange.mHasBegun || inNext == Next::kRing)) return {};
             // It doesn't come to a rest of what was before: the player has jumped.
@@ -273,9 +273,12 @@ private:
         return mRange.mHasBegun && inTime <= end;
     }
 
+    /// Silence up to as many frames behind the start of the request. What is asked for again is silent already.
     Piece MakeMissing(SInt64 inNumFrames) const
     {
-        return {Kind::kMissing, mRequest.mTake, 0, std::min(inNumFrames, mNumAsked), mRequest.mStart, mRequest.mStart};
+        const TickTime start = mRequest.mStart.AddFrames(-mNumLeftOut, mInput.mRate);
+        const SInt64 numLeft = std::min(inNumFrames, mNumAsked) + mNumLeftOut;
+        return {Kind::kMissing, mRequest.mTake, 0, std::max<SInt64>(numLeft, 0), start, start};
     }
 
     const RecordedRange& mRange;

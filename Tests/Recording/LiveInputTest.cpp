@@ -705,28 +705,46 @@ TEST_F(LiveInputTest, WhatFollowsIsInItsPlaceThoughADeviceWentWithSoundThatWasNo
             }
 }
 
-TEST_F(LiveInputTest, WhatIsSaidInAPauseIsLeftOutAlsoIfADeviceReturnsInIt)
+TEST_F(LiveInputTest, APauseIsLeftOutAlsoIfADeviceIsAwayInIt)
 {
-    constexpr SInt32 kSize = kBlockSize, kAway = 20 * kSize, kPause = 50 * kSize, kBack = 60 * kSize;
-    constexpr SInt32 kGoOn = 90 * kSize, kEnd = 120 * kSize;
-    const auto getTime = [&](SInt32 inFrame) { return std::min(inFrame, kPause) + std::max(inFrame - kGoOn, 0); };
-    Sound expected = MakeSound({0}, 0, kAway);
-    expected[0].resize(kPause);
-    std::ranges::copy(MakeSound({0}, kGoOn, kEnd - kGoOn)[0], std::back_inserter(expected[0]));
-    for (const bool hearsFirst : {false, true}) { // and plays what it records
-        StartCapture(kRate, /*inNumBlocks=*/16);
-        BeginTake(kMono, /*inFirstInput=*/0);
-        for (SInt32 frame = 0; frame < kEnd; frame += kSize) {
-            const bool isPlaying = frame < kPause || frame >= kGoOn;
-            if (frame == kAway) mInputs->SetBuffer({}, {}, 0);
-            if (frame == kBack) StartCapture(kRate, /*inNumBlocks=*/16);
-            if (isPlaying && !hearsFirst) Pull(getTime(frame), kBlockSize, 1);
-            if (frame < kAway || frame >= kBack) Capture(frame, getTime(frame) - frame);
-            if (isPlaying && hearsFirst) Pull(getTime(frame), kBlockSize, 1);
-        }
-        EXPECT_TRUE(FinishTake() == expected) << hearsFirst;
-        EXPECT_EQ(mReports.Take().size(), 1u); // what it has missed
-    }
+    constexpr SInt32 kSize = kBlockSize, kUnit = 10 * kSize;
+    const std::string_view kDevice = "##     #####"; // where it is there, and the player plays
+    for (const std::string_view player : {"######   ###", "### ########", "### # ######"})
+        for (const SInt32 ahead : {0, 20, 4 * kSize})
+            for (const auto& [hearsFirst, hasEdits] : {std::pair(false, false), {true, false}, {false, true}}) {
+                SCOPED_TRACE(testing::Message() << player << ", asked ahead " << ahead
+                                                << (hearsFirst ? ", hears first" : "") << (hasEdits ? ", edits" : ""));
+                StartCapture(kRate, /*inNumBlocks=*/16);
+                BeginTake(kMono, /*inFirstInput=*/0);
+                Sound expected{{}}, sound{{}};
+                for (SInt32 frame = 0, time = 0; frame < 12 * kUnit; frame += kSize) {
+                    const bool isThere = kDevice[frame / kUnit] == '#', isPlaying = player[frame / kUnit] == '#';
+                    const bool starts = frame == 0 || player[(frame - kSize) / kUnit] != '#';
+                    const auto ask = [&] {
+                        if (starts) // and once more, since the user has paused again at once
+                            for (const SInt32 numFrames : {ahead / 2, ahead}) Pull(time, numFrames, 1);
+                        Pull(time + ahead, kBlockSize, 1);
+                    };
+                    if (frame == 2 * kUnit) mInputs->SetBuffer({}, {}, 0);
+                    if (frame == 7 * kUnit) StartCapture(kRate, /*inNumBlocks=*/16);
+                    if (hasEdits && isPlaying && starts) BuildGraph();
+                    if (isPlaying && !hearsFirst) ask();
+                    if (isThere) Capture(frame, time - frame);
+                    if (isPlaying && hearsFirst) ask();
+                    if (!isPlaying) continue;
+                    time += kSize;
+                    expected[0].resize(time);
+                    if (isThere) std::ranges::copy(MakeSound({0}, frame, kSize)[0], expected[0].end() - kSize);
+                }
+                std::vector<SN::IAudioRecordRef> records;
+                mTake->RecordingFinished(records);
+                for (const SN::IAudioRecordRef& record : records) {
+                    EXPECT_EQ(SN::IAudioTrackRenderableItemRef(record)->GetStart(), TickTime(sound[0].size(), kRate));
+                    std::ranges::copy(ReadSound(record->GetFilePath()).at(0), std::back_inserter(sound[0]));
+                }
+                EXPECT_TRUE(sound == expected);
+                EXPECT_EQ(mReports.Take().size(), 1u); // what it has missed
+            }
 }
 
 TEST_F(LiveInputTest, InputOfAnotherRateIsWholeHoweverSmallItsRingIs)
