@@ -144,9 +144,7 @@ Markers::Entry* Markers::AddMarker(const MarkerRef& inMarker)
 {
     QELCORE_ASSERT(inMarker, "Markers::AddMarker(): Marker not found!");
     if (inMarker->mIsCopy) inMarker->TakeRecord(WithID(inMarker->ShareRecord(), Marker::Record()));
-    const std::vector<Entry*> former = FindEntries(inMarker->GetGUID()); // of one that was cut
     Entry& entry = Insert(inMarker);
-    if (!former.empty()) entry.mInFilm = former.front()->mInFilm;
     entry.mPlacing = NumberEdit();
     inMarker->mEdits.fill(entry.mPlacing);
     NotifyMarkersChanged(*inMarker.Get());

@@ -1816,20 +1816,25 @@ TEST_F(MarkerFileTest, AMarkerThatALockedFilmHasLostStaysAwayOnceThatIsFree)
     EXPECT_EQ(Describe(markers), "w@2 a@10");
 }
 
-TEST_F(MarkerFileTest, AMarkerThatWasCutPastedAndEditedWhileTheFilmWasAwayKeepsTheEditWhicheverClipIsEditedNext)
+TEST_F(MarkerFileTest, AMarkerThatMovesToAnotherClipWhileTheFilmIsAwayStaysWhicheverClipIsEditedNext)
 {
     Settle();
     const IMasterClipRef film = LoadFast<IMasterClip>(Save(mFilm));
     mProject.mRoot->AddChild(film); // its file has not been found
-    const IMarkersRef markers = GetMarkers(film->GetClip(kMediaType_Video, 0));
-    const IMarkerRef marker = markers->GetMarker(u"a");
-    mProject.Execute(markers->CreateRemoveMarkerAction(marker));
-    mProject.Execute(markers->CreateAddMarkerAction(marker));
-    mProject.Execute(marker->CreateSetMarkerCommentsAction(u"said"));
-    EditAfterOpening(Save(film), mFile->GetRecords(), [&] {
-        EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 a@10 b@20");
-        EXPECT_EQ(mFile->GetRecords()[2]->GetComment(), u"said");
-    });
+    const IMarkersRef pictures = GetMarkers(film->GetClip(kMediaType_Video, 0)),
+                      sound = GetMarkers(film->GetClip(kMediaType_Audio, 0));
+    const IMarkerRef marker = pictures->GetMarker(u"a");
+    mProject.Execute(pictures->CreateRemoveMarkerAction(marker));
+    mProject.Execute(sound->CreateAddMarkerAction(marker));
+    const std::string text = Save(film);
+    StartNewSession();
+    const IMasterClipRef opened = LoadFast<IMasterClip>(text);
+    Reopen(opened);
+    for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio}) {
+        Add(GetMarkers(opened->GetClip(mediaType, 0)), "w", 2);
+        Settle();
+    }
+    EXPECT_EQ(Describe(mFile->GetRecords()), "w@2 w@2 a@10 b@20");
 }
 
 TEST_F(MarkerFileTest, AMarkerThatIsRemovedBeforeAProjectFindsItsFilmLeavesThatThoughItCameThereAfterTheSave)
