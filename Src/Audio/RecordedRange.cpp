@@ -53,11 +53,12 @@ public:
 
     /// How much of the request is recorded already: a new graph asks again for what the former one had asked ahead, and a
     /// ring that goes is written up to its end. In a loop, the next frame of that time comes a whole round later.
-    SInt64 CountRecorded() const
+    SInt64 CountRecorded(const std::optional<Place>& inPlace) const
     {
-        if (!mRange.mHasBegun) return 0;
+        if (!mRange.mHasBegun || (inPlace && inPlace->mFrame >= mInput.GetOldestFrame())) return 0;
         if (mNumLeftOut < 0 && GetDistance(mRange.mNextFrame + mNumLeftOut) < mSize)
             return std::min(-mNumLeftOut, mNumAsked);
+        if (inPlace) return 0;
         for (UInt32 age = 0; age < mInput.mNumCaptured; ++age) {
             const SInt64 frame = GetFrameBy(age), numRecorded = mRange.mNextFrame - frame;
             const bool isInBlock = std::abs(frame - mInput.GetFirstFrame(age)) < mSize;
@@ -326,8 +327,7 @@ std::optional<RecordedRange::Piece> RecordedRange::FindNext(const CapturedInput&
             continue;
         }
         const std::optional<Search::Place> place = search.FindPlace();
-        const bool isInRing = place && place->mFrame >= inInput.GetOldestFrame();
-        if (const SInt64 numRecorded = isInRing ? 0 : search.CountRecorded(); numRecorded > 0) {
+        if (const SInt64 numRecorded = search.CountRecorded(place); numRecorded > 0) {
             PassTime(request.mStart.AddFrames(numRecorded, inInput.mRate), inInput.mRate);
             continue;
         }
