@@ -109,11 +109,8 @@ public:
         const bool hasAudio = mSelection->ContainsMediaType(kMediaType_Audio);
         if (hasVideo) GoToVideoTracks();
         if (hasAudio) GoToAudioTracks(audioTracks);
-        // Sound that stays between frames may have less room before it.
-        const Guid& mediaType = hasVideo ? kMediaType_Video : mEdit.mMediaType;
-        const TickTime offset =
-            AlignWholeOffset(*mSequence.Get(), mSelection->GetStart(), mEdit.mHorizontalOffset, mediaType);
-        GroupApplyOffsetAction{mSelection, offset}.Commit(mTransaction);
+        GroupApplyOffsetAction{mSelection, std::max(mEdit.mHorizontalOffset, -mSelection->GetStart())}.Commit(
+            mTransaction);
 
         CommitLockingOthers(mEdit.mLockUnselectedTracks, mSequence, mSelection, [&] {
             MakeRoom();

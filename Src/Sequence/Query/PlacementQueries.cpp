@@ -13,11 +13,17 @@ namespace CV {
 
 constexpr TickTime kMaxSequenceDuration(24.0 * 60 * 60);
 
+// Sound goes along with pictures.
+static const Guid& GetAlignedMediaType(const TrackItemGroup& inItems, const Guid& inAlignToMediaType)
+{
+    return inItems.ContainsMediaType(kMediaType_Video) ? kMediaType_Video : inAlignToMediaType;
+}
+
 TickTime Sequence::AlignOffsetForMove(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
                                       const Guid& inAlignToMediaType) const
 {
     const TrackItemSelectionRef selection = RequireItems(inSelection);
-    const Guid& mediaType = selection->ContainsMediaType(kMediaType_Video) ? kMediaType_Video : inAlignToMediaType;
+    const Guid& mediaType = GetAlignedMediaType(*selection.Get(), inAlignToMediaType);
     return AlignWholeOffset(*this, selection->GetHeadItem()->GetStart(), inHorizontalOffset, mediaType);
 }
 
@@ -25,7 +31,7 @@ TickTime Sequence::AlignOffsetForAddition(const ITrackItemSelectionRef& inSelect
                                           const Guid& inAlignToMediaType) const
 {
     const TrackItemSelectionRef selection = RequireItems(inSelection);
-    const Guid& mediaType = selection->ContainsMediaType(kMediaType_Video) ? kMediaType_Video : inAlignToMediaType;
+    const Guid& mediaType = GetAlignedMediaType(*selection.Get(), inAlignToMediaType);
     const TickTime start = selection->GetStart(), target = std::max(start + inHorizontalOffset, kTime_Zero);
     return AlignTimeToNearestFrame(target, mediaType) - AlignTimeToNearestFrame(start, mediaType);
 }
@@ -129,6 +135,7 @@ SequenceResult SequenceEditor::QueryMoveItems(const ITrackItemSelectionRef& inSe
 {
     const TrackItemSelectionRef items = CopyItemsToMove(mSequence, inSelection);
     if (items->GetItemCount() == 0) return kSequenceResult_InvalidSelection;
+    // An addition leaves an offset of whole frames as it is.
     const TickTime offset = mSequence.AlignOffsetForMove(items, inHorizontalOffset, inAlignToMediaType);
     return QueryAddItems(items, offset, inVideoVerticalOffset, inAudioVerticalOffset, inInsert, {}, inAlignToMediaType,
                          inCheckCircularDependencies, nullptr, outFeedbackGroup);
