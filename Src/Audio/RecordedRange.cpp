@@ -58,7 +58,7 @@ public:
         if (!mRange.mHasBegun || (inPlace && inPlace->mFrame >= mInput.GetOldestFrame())) return 0;
         if (mNumLeftOut < 0 && GetDistance(mRange.mNextFrame + mNumLeftOut) < mSize)
             return std::min(-mNumLeftOut, mNumAsked);
-        if (inPlace) return 0;
+        if (inPlace) return 0; // the input has missed it
         for (UInt32 age = 0; age < mInput.mNumCaptured; ++age) {
             const SInt64 frame = GetFrameBy(age), numRecorded = mRange.mNextFrame - frame;
             const bool isInBlock = std::abs(frame - mInput.GetFirstFrame(age)) < mSize;
